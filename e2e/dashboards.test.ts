@@ -38,7 +38,7 @@ async function ask(text: string): Promise<void> {
 /** How often «Дашборды» names it. */
 async function countListed(title: string): Promise<number> {
   await app.page.getByRole('button', { name: 'Дашборды', exact: true }).click();
-  const listed = app.page.getByRole('region', { name: 'Дашборды' }).getByRole('button', { name: title });
+  const listed = app.page.getByRole('main', { name: 'Дашборды' }).getByRole('button', { name: title });
   await listed.first().waitFor();
   const count = await listed.count();
   await app.page.keyboard.press('Escape');

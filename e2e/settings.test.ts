@@ -157,7 +157,7 @@ test('records leave a dashboard only while that is allowed, and the journal says
   await forbid.click();
   await policy.getByText('Выгрузка записей запрещена').waitFor();
   await page.getByRole('button', { name: 'Дашборды', exact: true }).click();
-  await page.getByRole('region', { name: 'Дашборды' }).getByRole('button', { name: 'Продажи 2025 года' }).click();
+  await page.getByRole('main', { name: 'Дашборды' }).getByRole('button', { name: 'Продажи 2025 года' }).click();
   await page.getByRole('button', { name: 'Данные графика: Выручка по месяцам' }).press('Enter');
   await page.getByRole('tab', { name: 'Записи' }).click();
   await exportRecords();

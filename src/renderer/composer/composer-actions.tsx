@@ -14,6 +14,8 @@ interface ComposerActionsProps {
   readonly modelPicker: ReactNode;
   readonly contextRing: ReactNode;
   readonly disabled: boolean;
+  /** The person has pressed Enter while an answer was being written, which goes on. */
+  readonly heldBack: boolean;
   /** Somebody writes down what is said. */
   readonly canTranscribe: boolean;
   readonly voice: VoiceControl;
@@ -26,6 +28,7 @@ export function ComposerActions({
   modelPicker,
   contextRing,
   disabled,
+  heldBack,
   canTranscribe,
   voice,
 }: ComposerActionsProps) {
@@ -39,15 +42,21 @@ export function ComposerActions({
         {modePicker}
         {modelPicker}
       </div>
-      {sending && (
-        <p role="status" className="min-w-0 animate-late truncate text-small text-muted-foreground">
-          Отправлю, как только загрузятся файлы
-        </p>
-      )}
+      {sending && <Wait className="animate-late">Отправлю, как только загрузятся файлы</Wait>}
+      {heldBack && <Wait className="animate-appear">Отправить можно после ответа</Wait>}
       {contextRing}
       {(canTranscribe || speaking) && <VoiceAction disabled={disabled} voice={voice} />}
       {running || sending ? <StopAction /> : <SendAction disabled={disabled || speaking} />}
     </div>
+  );
+}
+
+/** Why the message still stands here. */
+function Wait({ className, children }: { readonly className: string; readonly children: string }) {
+  return (
+    <p role="status" title={children} className={`min-w-0 truncate text-small text-muted-foreground ${className}`}>
+      {children}
+    </p>
   );
 }
 

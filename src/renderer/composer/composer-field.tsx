@@ -27,6 +27,8 @@ interface ComposerFieldProps {
   readonly skills: readonly ComposerSkill[];
   readonly disabled: boolean;
   readonly canSend: boolean;
+  /** Enter has sent nothing, since an answer is being written. */
+  readonly onHeldBack: () => void;
   /** What the person says is still to join the text. */
   readonly speaking: boolean;
   /** Also says why nothing can be sent. */
@@ -34,8 +36,9 @@ interface ComposerFieldProps {
 }
 
 /** The letters of a text are drawn over its field, which shows none itself, so that mentions of skills can stand out. */
-export function ComposerField({ field, skills, disabled, canSend, speaking, placeholder }: ComposerFieldProps) {
-  const { composer } = useThreadRuntime();
+export function ComposerField(props: ComposerFieldProps) {
+  const { field, skills, disabled, canSend, onHeldBack, speaking, placeholder } = props;
+  const { composer, thread } = useThreadRuntime();
   const text = useComposer((state) => state.text);
   const isDrawn = text.length <= LONGEST_DRAWN_CHARS;
   const letters = useRef<HTMLDivElement>(null);
@@ -60,6 +63,7 @@ export function ComposerField({ field, skills, disabled, canSend, speaking, plac
     const { text: written, attachments } = composer.state;
     // A key that is held on has opened this chat: nobody has asked for the text to go.
     if (event.repeat || speaking || !hasSomethingToSend(written, attachments)) return;
+    if (thread.state.running) return onHeldBack();
     if (canSend) return void composer.send();
     waitingToLeave.current = written;
     toast({ title: placeholder, description: 'Сообщение уйдёт само, как только это станет возможно.' });

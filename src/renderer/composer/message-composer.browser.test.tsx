@@ -90,8 +90,11 @@ test('one can write on after sending and stopping, and as soon as there is someb
   await expect.element(field).toHaveFocus();
   await userEvent.keyboard('б{Enter}');
   expect(asked()).toHaveLength(1);
+  const reason = page.getByText('Отправить можно после ответа');
+  await expect.element(reason).toBeVisible();
   expect(box().getBoundingClientRect().height).toBe(height);
   await userEvent.click(stop);
+  await expect.element(reason).not.toBeInTheDocument();
   await expect.element(field).toHaveFocus();
   await userEvent.keyboard('{Enter}');
   expect(asked()).toHaveLength(2);

@@ -41,6 +41,8 @@ interface ComposerProps extends Partial<SlashMenuInputs> {
   /** There is nothing yet that could answer. */
   readonly disabled: boolean;
   readonly placeholder: string;
+  /** Whether the model that the message goes to takes pictures. */
+  readonly seesPictures?: boolean;
   readonly modePicker?: ReactNode;
   readonly modelPicker?: ReactNode;
   readonly contextRing?: ReactNode;
@@ -55,6 +57,7 @@ export function MessageComposer({
   skills = NO_SKILLS,
   disabled,
   placeholder,
+  seesPictures = true,
   modePicker,
   modelPicker,
   contextRing,
@@ -70,6 +73,8 @@ export function MessageComposer({
   useFieldFocus(field, disabled);
   const { voice, phase, startDictation } = useDictation(field, skills, dictation);
   const running = useThread((state) => state.running);
+  const [isHeldBack, setHeldBack] = useState(false);
+  if (!running && isHeldBack) setHeldBack(false);
 
   const editOnKey = (event: KeyboardEvent) => {
     const area = field.current;
@@ -100,7 +105,7 @@ export function MessageComposer({
       onMouseDown={keepFocus}
       className="relative rounded-box border border-border bg-card pt-3.5 shadow-raised transition-colors has-[textarea:focus]:border-field-border"
     >
-      <ComposerAttachments />
+      <ComposerAttachments seesPictures={seesPictures} />
       <UnwrittenRecordings voice={voice} />
       {phase === 'recording' && <RecordingBar voice={voice} extraAction={running && STOP_BESIDE_RECORDING} />}
       {/* Hidden, the field keeps what it can undo. */}
@@ -110,11 +115,13 @@ export function MessageComposer({
           placeholder={phase === 'sending' ? 'Расшифровываю сказанное…' : placeholder}
           disabled={!isWritable}
           canSend={!disabled}
+          onHeldBack={() => setHeldBack(true)}
           speaking={phase !== 'idle'}
         />
         <SlashMenu {...{ box, field, skills }} {...slashMenu} />
         <ComposerActions
           {...{ modePicker, modelPicker, contextRing, disabled, canTranscribe }}
+          heldBack={isHeldBack}
           plusMenu={<PlusMenu {...{ field, skills }} disabled={!isWritable} />}
           voice={{ phase, start: startDictation, cancel: voice.cancel }}
         />

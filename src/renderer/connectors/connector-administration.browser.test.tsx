@@ -128,7 +128,7 @@ test('a changed connector keeps what is typed while others save it, tells whom i
   await userEvent.click(button('Заменить: Ключ для общего доступа'));
   await userEvent.keyboard('top-secret');
 
-  await userEvent.click(button('Чьё это'));
+  await userEvent.click(page.getByRole('combobox', { name: 'Чьё это' }));
   await userEvent.click(page.getByRole('option', { name: 'Отдел «Кадры»' }));
   const move = async () => {
     await userEvent.click(button('Сохранить'));
@@ -237,7 +237,7 @@ test('tools are approved for what they say; the rest goes on when their page is 
   await userEvent.click(button('Выделить все'));
   texts[0] = 'Читает всё';
   await approve();
-  await userEvent.click(button('Назад к списку коннекторов'));
+  await userEvent.click(button('Коннекторы. Назад к списку коннекторов'));
   for (const _ of texts) {
     await expect.poll(() => release.length).toBe(1);
     release.shift()?.();

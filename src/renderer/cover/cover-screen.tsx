@@ -18,6 +18,8 @@ interface CoverScreenProps {
   readonly onEscape?: () => boolean;
   /** At the right of the title, where it moves nothing. */
   readonly notice?: ReactNode;
+  /** There is no list: the notice stands in its place. */
+  readonly isUnread?: boolean;
   readonly action?: ReactNode;
   /** Search and choices, which stay while the list is scrolled. */
   readonly head: ReactNode;
@@ -26,7 +28,7 @@ interface CoverScreenProps {
 
 /** A screen over the chat, with a list that is searched. Escape leads back to the chat. */
 export function CoverScreen(props: CoverScreenProps) {
-  const { title, icon, activeId, onClose, onEscape, notice, action, head, children } = props;
+  const { title, icon, activeId, onClose, onEscape, notice, isUnread = false, action, head, children } = props;
   const screen = useRef<HTMLElement>(null);
   const leave = useLeaving(onClose);
   useKeptFocus(screen, 'input');
@@ -48,22 +50,25 @@ export function CoverScreen(props: CoverScreenProps) {
   });
 
   return (
-    <section ref={screen} aria-label={title} className="flex min-h-0 flex-1 flex-col">
+    <main ref={screen} aria-label={title} className="flex min-h-0 flex-1 flex-col">
       <header className="flex h-12 shrink-0 items-center gap-2 pr-[calc(0.75rem+var(--header-controls-inset))] pl-[max(0.75rem,calc(0.5rem+var(--sidebar-toggle-inset)))]">
         <Button size="small" onClick={leave}>
           <ArrowLeft aria-hidden="true" size={16} />
           Назад
         </Button>
         {icon}
-        <h2 className="truncate font-medium">{title}</h2>
-        <div className="ml-auto truncate text-small">{notice}</div>
+        <h1 className="truncate font-medium">{title}</h1>
+        <div className="ml-auto truncate text-small">{!isUnread && notice}</div>
         {action}
       </header>
       <div className="mx-auto flex w-full max-w-column flex-wrap items-center gap-3 px-5 py-3">{head}</div>
       <div data-cover-list className="min-h-0 flex-1 overflow-y-auto mask-y-from-[calc(100%-0.5rem)] py-2">
-        <div className="mx-auto w-full max-w-column px-5 pb-6">{children}</div>
+        <div className="mx-auto w-full max-w-column px-5 pb-6">
+          {isUnread && notice}
+          {children}
+        </div>
       </div>
-    </section>
+    </main>
   );
 }
 

@@ -19,7 +19,7 @@ import {
 
 const sidebar = page.getByRole('navigation', { name: 'Чаты' });
 const button = (name: string | RegExp) => page.getByRole('button', { name });
-const files = page.getByRole('region', { name: 'Файлы' });
+const files = page.getByRole('main', { name: 'Файлы' });
 const chatListSessions = () => success([session('Отчёт', { updatedAt: 2 }), session('Письмо')]);
 
 test('a screen lies over the chat until it is left by key, by its button or for a chat', async () => {
@@ -104,7 +104,7 @@ test('a dashboard of this device waits for the chats: none is opened as another 
   await expect.element(page.getByText('Чат пока не открыть')).toBeVisible();
   main.pushEngine('ready');
   await expect.element(sidebar.getByRole('button', { name: 'Отчёт' })).toBeVisible();
-  await userEvent.click(page.getByRole('region', { name: 'Дашборды' }).getByRole('button', { name: 'Продажи' }));
+  await userEvent.click(page.getByRole('main', { name: 'Дашборды' }).getByRole('button', { name: 'Продажи' }));
   await expect.element(messageField).toHaveFocus();
   await expect.element(page.getByRole('heading', { name: 'Отчёт' })).toBeVisible();
 });

@@ -6,6 +6,8 @@ import { AdminProgress } from './progress-line.tsx';
 
 interface ConfirmDialogProps {
   readonly title: string;
+  /** The name of what the question is about, where the title doesn't tell it. */
+  readonly subject?: string;
   readonly body: string;
   readonly confirmLabel: string;
   readonly cancelLabel: string;
@@ -22,6 +24,7 @@ interface ConfirmDialogProps {
 /** Open for as long as it is drawn: whoever draws it closes it, after either answer. */
 export function ConfirmDialog({
   title,
+  subject,
   body,
   confirmLabel,
   cancelLabel,
@@ -62,7 +65,10 @@ export function ConfirmDialog({
           <TriangleAlert aria-hidden="true" size={20} className="mt-0.5 shrink-0 text-destructive" />
           <DialogHeader className="min-w-0">
             <DialogTitle>{title}</DialogTitle>
-            <DialogDescription>{body}</DialogDescription>
+            <DialogDescription>
+              {subject && <span className="mb-1 line-clamp-3 text-foreground wrap-anywhere">{subject}</span>}
+              <span className="block">{body}</span>
+            </DialogDescription>
           </DialogHeader>
         </div>
         <AdminProgress message={progress} />

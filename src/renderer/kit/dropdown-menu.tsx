@@ -5,6 +5,7 @@ import { DropdownMenu as Menu } from 'radix-ui';
 import type { ComponentProps, ReactNode } from 'react';
 import { createPiece } from './create-piece.tsx';
 import { focusTaken } from './focus-return.ts';
+import { layerPlace } from './layer-place.ts';
 
 const GAP_PX = 4;
 /** The surface's padding and border: entries of both menus stand on one line. */
@@ -22,7 +23,8 @@ const SubContent = createPiece(Menu.SubContent, 'dropdown-menu-sub-content', SUR
 const CheckboxItem = createPiece(Menu.CheckboxItem, 'dropdown-menu-checkbox-item', `${ITEM} pl-8.5`);
 const RadioItem = createPiece(Menu.RadioItem, 'dropdown-menu-radio-item', `${ITEM} pl-8.5`);
 
-export const DropdownMenu = Menu.Root;
+/** What lies around it stays within reach. */
+export const DropdownMenu = (props: ComponentProps<typeof Menu.Root>) => <Menu.Root modal={false} {...props} />;
 export const DropdownMenuTrigger = createPiece(Menu.Trigger, 'dropdown-menu-trigger');
 export const DropdownMenuItem = createPiece(Menu.Item, 'dropdown-menu-item', ITEM);
 export const DropdownMenuRadioGroup = createPiece(Menu.RadioGroup, 'dropdown-menu-radio-group');
@@ -45,7 +47,7 @@ export function DropdownMenuContent({ onCloseAutoFocus, ...props }: ComponentPro
     if (focusTaken()) event.preventDefault();
   };
   return (
-    <Menu.Portal>
+    <Menu.Portal container={layerPlace()}>
       <Content sideOffset={GAP_PX} onCloseAutoFocus={returnFocus} {...props} />
     </Menu.Portal>
   );
@@ -53,7 +55,7 @@ export function DropdownMenuContent({ onCloseAutoFocus, ...props }: ComponentPro
 
 export function DropdownMenuSubContent(props: ComponentProps<typeof Menu.SubContent>) {
   return (
-    <Menu.Portal>
+    <Menu.Portal container={layerPlace()}>
       <SubContent sideOffset={GAP_PX} alignOffset={-PADDING_PX} {...props} />
     </Menu.Portal>
   );

@@ -11,15 +11,10 @@ interface CardProps {
 /** One card of the context column, which folds to its title. */
 export function Card({ title, count, children }: CardProps) {
   const [open, setOpen] = useState(true);
-  const head = (
-    <>
-      {title}
-      {count > 0 && <span className="font-normal text-muted-foreground tabular-nums">{count}</span>}
-    </>
-  );
   return (
     <FoldingCard
-      {...{ head, open, onOpenChange: setOpen }}
+      {...{ title, open, onOpenChange: setOpen }}
+      facts={count > 0 && <span className="font-normal text-muted-foreground tabular-nums">{count}</span>}
       label={`${title} чата`}
       headLabel={`«${title}» в контексте`}
     >
@@ -30,7 +25,9 @@ export function Card({ title, count, children }: CardProps) {
 
 interface FoldingCardProps {
   readonly label: string;
-  readonly head: ReactNode;
+  readonly title: string;
+  /** Beside the title. */
+  readonly facts: ReactNode;
   readonly headLabel: string;
   readonly open: boolean;
   readonly onOpenChange: (open: boolean) => void;
@@ -38,21 +35,24 @@ interface FoldingCardProps {
 }
 
 /** The frame of every card there. */
-export function FoldingCard({ label, head, headLabel, open, onOpenChange, children }: FoldingCardProps) {
+export function FoldingCard({ label, title, facts, headLabel, open, onOpenChange, children }: FoldingCardProps) {
   const card = useRef<HTMLElement>(null);
   useKeptFocus(card, 'button');
   return (
     <section ref={card} aria-label={label} className="rounded-card border border-border bg-card text-small">
-      <button
-        type="button"
-        aria-expanded={open}
-        aria-label={headLabel}
-        onClick={() => onOpenChange(!open)}
-        className="flex w-full items-center gap-2 rounded-[inherit] px-3 py-2 text-left font-medium -outline-offset-2"
-      >
-        <Chevron open={open} />
-        {head}
-      </button>
+      <div className="relative flex items-center gap-2 rounded-[inherit] px-3 py-2 font-medium">
+        <button
+          type="button"
+          aria-expanded={open}
+          aria-label={headLabel}
+          onClick={() => onOpenChange(!open)}
+          className="flex items-center gap-2 rounded-control after:absolute after:inset-0"
+        >
+          <Chevron open={open} />
+          {title}
+        </button>
+        {facts}
+      </div>
       {open && <div className="px-3 pb-3">{children}</div>}
     </section>
   );

@@ -119,7 +119,7 @@ function Move() {
 
 test('a question asked by a choice of a list gives the focus back to the list’s button', async () => {
   await render(<Move />);
-  const list = page.getByRole('button', { name: 'Куда' });
+  const list = page.getByRole('combobox', { name: 'Куда' });
   await userEvent.click(list);
   await userEvent.keyboard('{ArrowDown}{Enter}');
   await userEvent.click(page.getByRole('button', { name: 'Да' }));

@@ -21,10 +21,14 @@ interface OptionPickerProps {
   readonly disabled?: boolean;
   readonly title?: string;
   readonly className?: string;
+  readonly autoFocus?: boolean;
+  /** Without a frame until it is pointed at, for lists of many rows. */
+  readonly quiet?: boolean;
 }
 
 /** One choice of a few, each of which may say more of itself. */
-export function OptionPicker({ options, value, onPick, label, disabled = false, title, className }: OptionPickerProps) {
+export function OptionPicker(props: OptionPickerProps) {
+  const { options, value, onPick, label, disabled = false, title, className, autoFocus, quiet = false } = props;
   const [open, setOpen] = useState(false);
   const shown = options.find((option) => option.value === value)?.label ?? label;
   const button = useRef<HTMLButtonElement>(null);
@@ -39,18 +43,25 @@ export function OptionPicker({ options, value, onPick, label, disabled = false, 
       <PopoverTrigger asChild>
         <Button
           ref={button}
+          // Named by what is chosen here; what is chosen now is its value.
+          role="combobox"
           look="outline"
           size="small"
           off={disabled}
+          autoFocus={autoFocus}
           aria-label={label}
           title={title ?? shown}
-          className={mergeClasses('min-w-0 justify-between gap-1.5 font-normal', className)}
+          className={mergeClasses(
+            'min-w-0 justify-between gap-1.5 font-normal',
+            quiet && 'border-transparent text-muted-foreground hover:text-foreground',
+            className,
+          )}
         >
           <span className="truncate">{shown}</span>
           <ChevronDown aria-hidden="true" size={14} className="shrink-0 text-muted-foreground" />
         </Button>
       </PopoverTrigger>
-      <PopoverContent align="start" sideOffset={8} className="p-1" onOpenAutoFocus={focusList}>
+      <PopoverContent align="start" sideOffset={8} aria-label={label} className="p-1" onOpenAutoFocus={focusList}>
         <OptionList options={options} value={value} label={label} onPick={pick} />
       </PopoverContent>
     </Popover>

@@ -1,6 +1,7 @@
 import { Tooltip as Primitive } from 'radix-ui';
 import type { ComponentProps, ReactNode } from 'react';
 import { createPiece } from './create-piece.tsx';
+import { layerPlace } from './layer-place.ts';
 
 const DELAY_MS = 300;
 /** Clear of the ring around what has the focus. */
@@ -25,7 +26,7 @@ export function Tooltip(props: ComponentProps<typeof Primitive.Root>) {
 
 export function TooltipContent(props: ComponentProps<typeof Primitive.Content>) {
   return (
-    <Primitive.Portal>
+    <Primitive.Portal container={layerPlace()}>
       <Content sideOffset={GAP_PX} collisionPadding={GAP_PX} {...props} />
     </Primitive.Portal>
   );

@@ -7,6 +7,7 @@ import { Button } from '../kit/button.tsx';
 import { Card } from '../kit/folding-card.tsx';
 import { mergeClasses } from '../kit/merge-classes.ts';
 import { ON_MAC } from '../shortcuts/chords.ts';
+import { useDelayed } from '../state/use-delayed.ts';
 import {
   expiryLabel,
   MY_FILES_OFFLINE,
@@ -85,10 +86,13 @@ function FileStatus({ fileId }: { readonly fileId: string }) {
   );
 }
 
+const LOADING_QUIET_MS = 1000;
+
 function FileDetails({ file, chatId }: { readonly file: LibraryFile; readonly chatId: string }) {
   const { data: usage } = useFileUsage(file.fileId);
   const { running, note, noteElement, run } = useFileWork(file);
   const busy = running !== null;
+  const isLong = useDelayed(running, LOADING_QUIET_MS) === running;
   const used = usage ? usageLines({ ...usage, threads: [] }).join(', ') : '';
   const facts = [sizeLabel(file.sizeBytes), expiryLabel(file), used && `используется: ${used}`];
   return (
@@ -120,10 +124,8 @@ function FileDetails({ file, chatId }: { readonly file: LibraryFile; readonly ch
           Убрать из чата
         </Button>
       </div>
-      <p ref={noteElement} role="status" className="mt-2 min-h-[1lh] text-muted-foreground">
-        {(running === 'open' || running === 'reveal') && (
-          <span className="animate-late [animation-delay:1s]">Загружаю файл…</span>
-        )}
+      <p ref={noteElement} role="status" className="text-muted-foreground not-empty:mt-2">
+        {(running === 'open' || running === 'reveal') && isLong && 'Загружаю файл…'}
         {running === 'replace' && REPLACING}
         {!busy && note}
       </p>

@@ -36,6 +36,7 @@ export function MyFilesScreen({ activeId, onClose, query = '' }: MyFilesScreenPr
           {isError && MY_FILES_OFFLINE}
         </p>
       }
+      isUnread={isError && !files}
       head={
         <>
           <SearchField

@@ -32,6 +32,14 @@ const RACE_WORDS: Partial<Record<AdminOperation, string>> = {
   connectorProbe: 'Запись изменилась, пока шла проверка — откройте её заново',
 };
 
+const forbiddenListeners = new Set<() => void>();
+
+/** Tells that the server has forbidden something: the person may have another role than the window knows. */
+export function onForbidden(listener: () => void): () => void {
+  forbiddenListeners.add(listener);
+  return () => void forbiddenListeners.delete(listener);
+}
+
 /** The one way from any screen to the organisation's settings. Never fails otherwise than by its answer. */
 export const callAdmin = (operation: AdminOperation, extra: AdminExtra = {}): Promise<AdminResult> =>
   finishFirst(request(operation, extra));
@@ -39,6 +47,7 @@ export const callAdmin = (operation: AdminOperation, extra: AdminExtra = {}): Pr
 async function request(operation: AdminOperation, extra: AdminExtra): Promise<AdminResult> {
   try {
     const outcome = await bridge().admin.request({ operation, ...extra });
+    if (outcome.outcome === 'response' && outcome.status === 403) for (const tell of forbiddenListeners) tell();
     const older = MOVE_FALLBACK[operation];
     if (older && outcome.outcome === 'response' && outcome.status === 404) {
       const again = readAdminResult(await bridge().admin.request({ operation: older, ...extra }));

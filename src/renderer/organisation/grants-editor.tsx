@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react';
+import { AddButton } from '../kit/add-button.tsx';
 import { Select } from '../kit/select.tsx';
 import { AdminAction } from '../kit/settings/admin-list.tsx';
 import { useKeptFocus } from '../kit/use-kept-focus.ts';
@@ -31,12 +32,12 @@ export function GrantsEditor({ grants, users, groups, busy, ownGroupId = null, o
   return (
     <div ref={editor} className="flex flex-col gap-2 text-small">
       {grants.length === 0 && <p className="text-muted-foreground">Доступ пока никому не выдан.</p>}
-      <ul>
+      <ul className="empty:hidden">
         {grants.map((grant) => {
           const label = subjectLabel(grant, users, groups);
           return (
             <li key={grant.id} className="flex items-center justify-between gap-3">
-              <span className="truncate">{label}</span>
+              <span className="truncate font-medium">{label}</span>
               <AdminAction
                 label="Отозвать"
                 about={label}
@@ -70,7 +71,7 @@ export function GrantsEditor({ grants, users, groups, busy, ownGroupId = null, o
             </option>
           ))}
         </Select>
-        <AdminAction label="Выдать" disabled={busy || subject === ''} onClick={add} />
+        <AddButton label="Выдать" off={busy || subject === ''} onClick={add} />
       </div>
     </div>
   );

@@ -1,7 +1,9 @@
 import { type QueryClient, queryOptions, useQuery } from '@tanstack/react-query';
 import { asJsonObject } from '../../contract/json-object.ts';
+import { jsonObjectIn } from '../../shared/json-object-in.ts';
 import { bridge } from '../page-bridge.ts';
 import { reread } from '../state/query-client.ts';
+import { readStored, writeStored } from '../state/stored-text.ts';
 import { hostOf } from '../wording/host-of.ts';
 import { type Role, readList, readNamed, readRoleValue, textOrNull } from './catalogue-records.ts';
 
@@ -33,6 +35,7 @@ export function readPerson(body: unknown): Person {
 }
 
 const PERSON_KEY = ['person'];
+const LAST_NAME_KEY = 'orvanta.signed-in';
 const ASK_AGAIN_MS = 30_000;
 
 const personQuery = queryOptions({
@@ -40,7 +43,10 @@ const personQuery = queryOptions({
   async queryFn() {
     const reply = await bridge().api.request('me');
     if (reply.outcome !== 'response' || reply.status !== 200) throw new Error('The server did not tell who this is');
-    return readPerson(reply.body);
+    const person = readPerson(reply.body);
+    const { name, email } = person;
+    writeStored(LAST_NAME_KEY, JSON.stringify({ name, email }));
+    return person;
   },
   staleTime: Number.POSITIVE_INFINITY,
   refetchInterval: ({ state }) => (state.data === undefined ? ASK_AGAIN_MS : false),
@@ -51,6 +57,15 @@ export const usePerson = (): Person | null => useQuery(personQuery).data ?? null
 
 /** Their role and departments may have changed. What can't be read anew stays. */
 export const rereadPerson = (cache: QueryClient): Promise<void> => reread(cache, PERSON_KEY);
+
+/** What the signed-in person was called when the server last told: for a start without it. */
+export function lastName(): Pick<Person, 'name' | 'email'> {
+  const { name, email } = jsonObjectIn(readStored(LAST_NAME_KEY) ?? '') ?? {};
+  return { name: textOrNull(name), email: textOrNull(email) };
+}
+
+/** Whoever signs in next may be somebody else. */
+export const forgetLastName = () => writeStored(LAST_NAME_KEY, null);
 
 /** As much as names a person; the origin is that of the server. */
 export interface Identity extends Pick<Person, 'name' | 'email'> {

@@ -14,7 +14,7 @@ interface ViewablePictureProps {
   readonly onBroken: () => void;
 }
 
-/** A picture that opens large. */
+/** A picture that opens large. Its edge shows where a white one ends. */
 export function ViewablePicture({ url, name, className, pictureClassName, style, onBroken }: ViewablePictureProps) {
   const source = usePictureSource(url);
   const view = (click: MouseEvent<HTMLElement>) => {
@@ -40,7 +40,10 @@ export function ViewablePicture({ url, name, className, pictureClassName, style,
         decoding="async"
         referrerPolicy="no-referrer"
         onError={onBroken}
-        className={mergeClasses('size-full object-scale-down text-transparent', pictureClassName)}
+        className={mergeClasses(
+          'size-full rounded-[inherit] object-scale-down text-transparent outline -outline-offset-1 outline-border',
+          pictureClassName,
+        )}
       />
     </button>
   );

@@ -17,10 +17,10 @@ export function PresetConnectionsTile() {
   if (rows.length === 0) return null;
   return (
     <section aria-label="Подключения" className="rounded-card border border-border bg-card p-4">
-      <h2 className="flex items-center gap-2 font-medium">
+      <h3 className="flex items-center gap-2 font-medium">
         <Plug aria-hidden="true" size={16} className="text-muted-foreground" />
         Подключения
-      </h2>
+      </h3>
       <p className="mt-1 text-small text-muted-foreground">
         Без них пресет будет работать хуже: ответы не опираются на ваши данные.
       </p>

@@ -23,7 +23,7 @@ export function PresetWelcome({ preset, fieldText, onPick }: PresetWelcomeProps)
     <div className="min-h-0 flex-1 overflow-y-auto px-4 py-8">
       <div className="mx-auto flex min-h-full max-w-column flex-col justify-center gap-6 wrap-anywhere">
         <header className="text-center text-balance">
-          <h1 className="text-greeting font-semibold tracking-tight">{preset.hero.title}</h1>
+          <h2 className="text-greeting font-semibold tracking-tight">{preset.hero.title}</h2>
           <p className="mt-2 text-muted-foreground">{preset.hero.subtitle}</p>
         </header>
         <PresetConnectionsTile />
@@ -38,7 +38,7 @@ export function PresetWelcome({ preset, fieldText, onPick }: PresetWelcomeProps)
                 <PresetIcon name={icon} className="size-6" />
               </div>
               <div className="min-w-0">
-                <h2 className="mb-2 font-medium">{title}</h2>
+                <h3 className="mb-2 font-medium">{title}</h3>
                 <div className="flex flex-wrap gap-2">
                   {prompts.map(({ title: name, message }, place) => (
                     // biome-ignore lint/suspicious/noArrayIndexKey: as above

@@ -61,6 +61,11 @@ async function open(tab: ReactNode, answers: Answers): Promise<{ unmount(): Prom
 const sent = (operation: AdminOperation) =>
   main.received('adminRequest').filter((request) => request.operation === operation);
 const button = (name: string) => page.getByRole('button', { name, exact: true });
+const picker = (name: string) => page.getByRole('combobox', { name });
+async function pick(from: string, option: string): Promise<void> {
+  await userEvent.click(picker(from));
+  await userEvent.click(page.getByRole('option', { name: option }));
+}
 
 test('a person is created once the password is long enough; what was typed stays until then', async () => {
   const people: object[] = [OLGA];
@@ -115,17 +120,16 @@ test('half a new model is found again, and what it was for may be gone', async (
   const providers = { providersList: () => ({ providers: [{ id: 'hub', name: 'Хаб' }] }), modelsList: () => ({}) };
   const { unmount } = await open(tab, providers);
   await userEvent.click(button('Добавить'));
-  const provider = page.getByRole('combobox', { name: 'Провайдер' });
-  const scope = page.getByRole('combobox', { name: 'Кому выдать модель' });
-  await userEvent.selectOptions(provider, 'Хаб');
-  await userEvent.selectOptions(scope, 'Отдел «Продажи»');
+  await pick('Провайдер', 'Хаб');
+  await pick('Кому выдать модель', 'Отдел «Продажи»');
   for (const name of [/^Идентификатор/, /^Название/]) await userEvent.fill(page.getByRole('textbox', { name }), 'gpt');
   await unmount();
   await open(tab, { ...providers, groupsList: () => ({ groups: [] }), modelCreate: () => ({}) });
-  await expect.element(provider).toHaveValue('hub');
+  const provider = picker('Провайдер');
+  await expect.element(provider).toHaveTextContent('Хаб');
   const create = button('Добавить');
   await expect.element(create).toHaveAttribute('aria-disabled', 'true');
-  await userEvent.selectOptions(scope, 'Общее для компании');
+  await pick('Кому выдать модель', 'Общее для компании');
   await userEvent.click(create);
   await expect.element(provider).not.toBeInTheDocument();
   expect(sent('modelCreate')).toMatchObject([{ body: { providerModelId: 'gpt', scope: { kind: 'box' } } }]);
@@ -149,12 +153,12 @@ test('a list that can’t be read isn’t empty, and is read when the server is 
   answer = { users: [ANNA], total: 250 };
   main.push('chatStateNotice', { kind: 'box-back', title: '', body: '' });
   await expect.element(page.getByText('Показаны первые 1 из 250.')).toBeVisible();
-  await expect.element(page.getByRole('combobox', { name: 'Роль: Анна' })).toHaveAttribute('aria-disabled', 'true');
+  await expect.element(picker('Роль: Анна')).toHaveAttribute('aria-disabled', 'true');
 });
 
 test('a role changes by choice alone, never by a key on the way to it', async () => {
   await open(<UsersTab role={OLGA.role} selfId="olga" />, { userSetRole: () => 403 });
-  const role = page.getByRole('combobox', { name: 'Роль: Анна' });
+  const role = picker('Роль: Анна');
   await expect.element(role).toBeVisible();
   (role.element() as HTMLElement).focus();
   await userEvent.keyboard('{ArrowDown}{Escape}');
@@ -177,7 +181,7 @@ test('nobody is offered to a department before its members are known', async () 
     groupMemberSet: () => ({ members: [manager, { userId: 'anna', name: 'Анна' }] }),
   });
   await userEvent.click(button('Состав: Продажи'));
-  const offer = page.getByRole('combobox', { name: 'Кого добавить в отдел' });
+  const offer = picker('Кого добавить в отдел');
   await expect.element(offer).toHaveTextContent(/^Загружаем…$/);
   tell({ members: [manager] });
   await expect.element(offer).toHaveTextContent('Добавить сотрудника…Анна · anna@example.org');
@@ -204,8 +208,7 @@ test('a model moves after a question that names both places, at an older server,
     modelUpdate: () => ({}),
   });
   await expect.element(page.getByText('В отделе: 1 и 1 поимённо')).toBeVisible();
-  const place = page.getByRole('combobox', { name: 'Чья модель Писарь' });
-  await userEvent.selectOptions(place, 'Общее');
+  await pick('Чья модель Писарь', 'Общее');
   const question = page.getByRole('dialog', { name: 'Перенести «Писарь»?' });
   await expect.element(question).toHaveTextContent('Отдел «Продажи» → Общее для компании');
   await expect.element(question).toHaveTextContent('Выданные доступы будут сняты: 1.');
@@ -292,6 +295,6 @@ test('whoever writes a model’s window, saves it or deletes a model stays at th
   await userEvent.click(button('Удалить: Модель 28'));
   await userEvent.click(button('Удалить'));
   await expect.element(page.getByText('Каталог · 29')).toBeInTheDocument();
-  await expect.element(page.getByRole('combobox', { name: 'Чья модель Модель 29' })).toHaveFocus();
+  await expect.element(picker('Чья модель Модель 29')).toHaveFocus();
   await expect.element(page.getByText('Модель 29', { exact: true })).toBeInViewport();
 });

@@ -1,11 +1,12 @@
 import '../read-without-eval.ts';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import type { SessionState } from '../../shared/session-state.ts';
 import { type ConnectorList, staleAccess } from '../connectors/connector-list.ts';
 import { ConnectorsTab } from '../connectors/tab/connectors-tab.tsx';
 import { Dialog, DialogContent, DialogTitle } from '../kit/dialog.tsx';
 import { mergeClasses } from '../kit/merge-classes.ts';
 import { GuardedArea, useAreaGuard } from '../kit/settings/leave-guard.tsx';
+import { toast } from '../kit/toast-store.ts';
 import type { Role } from '../organisation/catalogue-records.ts';
 import type { OwnGroup } from '../organisation/person.ts';
 import { PresetsAdminTab } from '../presets/administration/presets-admin-tab.tsx';
@@ -57,6 +58,11 @@ export function Settings(props: SettingsProps) {
   const { isUnsaved, leave, question, note } = useAreaGuard();
   // A tab goes with the right to it, but nobody's writing goes with the tab.
   const active = isUnsaved ? chosen : resolveActiveTab(chosen, own);
+  useEffect(() => {
+    if (active === chosen) return;
+    choose(active);
+    toast({ title: 'Ваши права изменились', description: `Раздел «${TAB_TITLE[chosen]}» вам больше недоступен.` });
+  }, [active, chosen]);
   const apps = useLocalApps(undefined, active);
   const hasStaleAccess = useSelected(props.connectors, ({ views }) => staleAccess(views));
 

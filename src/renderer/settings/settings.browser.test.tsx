@@ -50,6 +50,20 @@ test('whoever has been made an administrator finds the administration without a 
   await expect.element(settings.getByRole('heading', { name: 'Аккаунт' })).toBeVisible();
 });
 
+test('whoever is no administrator any more loses the administration as soon as the server refuses something', async () => {
+  let role = 'admin';
+  const adminRequest = (): BoxReply => (role === 'admin' ? NOTHING : { outcome: 'response', status: 403, body: null });
+  await openApp({ signedIn: true, answers: { apiRequest: () => told(role), adminRequest } });
+  await expect.element(messageField).toHaveFocus();
+  await userEvent.keyboard('{Control>},{/Control}');
+  await userEvent.click(tab('Сотрудники'));
+  role = 'member';
+  await userEvent.click(tab('Отделы'));
+  await expect.element(page.getByText('Раздел «Отделы» вам больше недоступен.')).toBeVisible();
+  expect(tab('Сотрудники').query()).toBeNull();
+  await expect.element(settings.getByRole('heading', { name: 'Аккаунт' })).toBeVisible();
+});
+
 test('whoever lets go of a connector finds the preset that they were writing before', async () => {
   keepDraft(ANNA.id, 'preset', { initial: {}, unsaved: {} });
   await openApp({

@@ -4,11 +4,12 @@ import Keyboard from 'lucide-react/icons/keyboard';
 import MessageSquareWarning from 'lucide-react/icons/message-square-warning';
 import Settings from 'lucide-react/icons/settings';
 import User from 'lucide-react/icons/user';
+import { useState } from 'react';
 import { Button } from '../kit/button.tsx';
 import { DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger } from '../kit/dropdown-menu.tsx';
 import { toast } from '../kit/toast-store.ts';
 import { Hint } from '../kit/tooltip.tsx';
-import { resolveUserLabel, usePerson, userInitials } from '../organisation/person.ts';
+import { lastName, resolveUserLabel, usePerson, userInitials } from '../organisation/person.ts';
 import { bridge } from '../page-bridge.ts';
 import { openBugReport } from '../settings/bug-report/bug-report-opening.ts';
 import { openSettings } from '../settings/settings-opening.ts';
@@ -29,7 +30,8 @@ interface AccountMenuProps {
 export function AccountMenu({ serverOrigin, hasNews }: AccountMenuProps) {
   useMenuCommand('sign-out', signOut);
   const person = usePerson();
-  const identity = { name: null, email: null, ...person, origin: serverOrigin };
+  const [before] = useState(lastName);
+  const identity = { ...(person ?? before), origin: serverOrigin };
   const label = resolveUserLabel(identity);
   return (
     <div className="flex items-center gap-1">
@@ -38,8 +40,8 @@ export function AccountMenu({ serverOrigin, hasNews }: AccountMenuProps) {
           <Button
             size="small"
             title={label}
-            // The name comes in a moment; what stands for it must not flash before.
-            className={`min-w-0 flex-1 justify-start px-1.5 text-muted-foreground hover:bg-border/50 data-[state=open]:bg-border/50 ${person ? '' : 'animate-late'}`}
+            // The name comes in a moment; the address that stands for it must not flash before.
+            className={`min-w-0 flex-1 justify-start px-1.5 text-muted-foreground hover:bg-border/50 data-[state=open]:bg-border/50 ${person || label !== serverOrigin ? '' : 'animate-late'}`}
           >
             <span
               aria-hidden="true"

@@ -36,7 +36,11 @@ export function ShortcutsDialog() {
         <DialogHeader>
           <DialogTitle>Горячие клавиши</DialogTitle>
         </DialogHeader>
-        <div className="-mx-5 flex max-h-[70vh] flex-col gap-5 overflow-y-auto px-5 -outline-offset-2">
+        <div
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
+          tabIndex={0}
+          className="-mx-5 flex max-h-[70vh] flex-col gap-5 overflow-y-auto px-5 -outline-offset-2"
+        >
           {shortcutSections().map((section) => (
             <Section key={section.title} {...section} />
           ))}

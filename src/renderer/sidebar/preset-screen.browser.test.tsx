@@ -11,7 +11,7 @@ import { rememberPresetChat } from './queries/preset-chats.ts';
 const PAGE = { next_cursor: null, onServer: [], deleting: [], parked: [], waiting: [] };
 const SESSIONS = [session('Повестка'), session('Письмо'), session('Протокол')];
 
-const screen = page.getByRole('region', { name: 'Встречи', exact: true });
+const screen = page.getByRole('main', { name: 'Встречи', exact: true });
 const titles = () =>
   screen
     .getByRole('listitem')
@@ -64,7 +64,7 @@ test('later it opens its chats, wherever they were started, and leads from them 
 
   await userEvent.click(screen.getByRole('button', { name: 'Письмо' }));
   await expect.element(screen).not.toBeInTheDocument();
-  await userEvent.click(page.getByRole('banner').getByRole('button', { name: 'Встречи' }));
+  await userEvent.click(page.getByRole('main').getByRole('button', { name: 'Встречи' }));
   await expect.element(screen).toBeVisible();
   await userEvent.click(screen.getByRole('button', { name: 'Новый чат' }));
   await expect.element(page.getByRole('heading', { name: MEETINGS.hero.title })).toBeVisible();

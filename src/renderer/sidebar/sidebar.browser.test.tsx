@@ -29,13 +29,13 @@ beforeEach(() => {
   main.reset({ answers: { chatListSessions: () => success(sessions) } });
 });
 
-function Window({ engine }: { engine: EngineStatus }) {
+function Window({ engine, begun = null }: { engine: EngineStatus; begun?: string | null }) {
   const [openId, setOpenId] = useState<string | null>('b');
   const state = { status: engine, reason: null };
   return (
     <SidebarScope>
       <Sidebar
-        activeId={openId}
+        activeId={begun ?? openId}
         engine={state}
         onOpen={(target) => setOpenId(target.kind === 'local' ? target.session.id : null)}
         onNewChat={() => setOpenId(null)}
@@ -80,6 +80,17 @@ test('a row tells what its chat does while another is open', async () => {
   await expect.element(mark('a', 'Новый ответ')).toBeVisible();
   await list.getByRole('button', { name: 'a', exact: true }).click();
   await expect.element(list.getByRole('button', { name: 'a', exact: true })).toHaveAttribute('aria-current', 'true');
+});
+
+test('a chat that has just begun comes into sight as soon as it is listed', async () => {
+  sessions = Array.from({ length: 60 }, (_, index) => session(`chat ${index}`, { updatedAt: 100 - index }));
+  const window = await render(<Window engine="ready" />);
+  await expect.poll(titles).toHaveLength(60);
+  list.getByRole('button', { name: 'chat 59', exact: true }).element().scrollIntoView();
+  await window.rerender(<Window engine="ready" begun="new" />);
+  sessions = [session('new', { updatedAt: 200 }), ...sessions];
+  tell('new', 'session.created');
+  await expect.element(list.getByRole('button', { name: 'new', exact: true })).toBeInViewport();
 });
 
 test('a list that can’t be read is not an empty one', async () => {

@@ -2,6 +2,7 @@ import { QueryClientProvider, useQuery } from '@tanstack/react-query';
 import { type ReactNode, useEffect, useState } from 'react';
 import type { LocalSession } from '../../shared/engine-session.ts';
 import type { PublicEngineState } from '../../shared/engine-state.ts';
+import { useOpenCover } from '../cover/cover-store.ts';
 import { Button } from '../kit/button.tsx';
 import { keepFilesFresh } from '../library/library-queries.ts';
 import { LiveProvider, useLiveStore } from '../live/live-provider.tsx';
@@ -69,6 +70,7 @@ export function Sidebar({ activeId, engine, newChatWaits = false, footer, onActi
     enabled: engine.status === 'ready',
   });
   const local = data ?? NONE;
+  const isCovered = useOpenCover() !== null;
   useReadOnOpen(activeId);
   useDeletedElsewhere(activeId, onActiveGone);
 
@@ -78,7 +80,8 @@ export function Sidebar({ activeId, engine, newChatWaits = false, footer, onActi
       <PresetNavButtons onOpen={onOpenPreset} />
       <nav
         aria-label="Чаты"
-        className="min-h-0 flex-1 scroll-py-2 overflow-y-auto mask-y-from-[calc(100%-0.5rem)] px-2 py-3"
+        data-covered={isCovered || undefined}
+        className="group/chats min-h-0 flex-1 scroll-py-2 overflow-y-auto mask-y-from-[calc(100%-0.5rem)] px-2 py-3"
       >
         {isLoadingError && (
           <div role="alert" className="flex flex-col items-start gap-2 px-2.5 pt-1.5 pb-3 text-small">

@@ -81,9 +81,9 @@ export function TasksScreen({ activeId, sessions, titleOf, onOpen, onClose }: Ta
           chat && (
             <section key={sessionID} aria-label={chat.title} className="mb-6">
               <header className="flex items-baseline justify-between gap-4 pb-2">
-                <h3 title={chat.title} className="truncate text-small font-medium text-muted-foreground">
+                <h2 title={chat.title} className="truncate text-small font-medium text-muted-foreground">
                   {chat.title}
-                </h3>
+                </h2>
                 <button
                   type="button"
                   aria-label={`Открыть чат «${chat.title}»`}

@@ -26,7 +26,7 @@ test.each([
 ])(
   'in %s, %i wide, one gets from the sign-in to a copied answer by keyboard, and can read all',
   async (theme, width) => {
-    const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
+    const copied = vi.spyOn(navigator.clipboard, 'write').mockResolvedValue();
     await emulateMedia({ 'prefers-color-scheme': theme, 'prefers-reduced-motion': 'reduce' });
     await page.viewport(width, 800);
     await openApp();
@@ -46,7 +46,8 @@ test.each([
     await back(3);
     await expect.element(answer.getByRole('button', { name: 'Скопировать' })).toHaveFocus();
     await userEvent.keyboard('{Enter}');
-    expect(writeText).toHaveBeenCalledWith(TEXT);
+    const plain = await copied.mock.calls[0]?.[0][0]?.getType('text/plain');
+    expect(await plain?.text()).toBe(TEXT);
     await expect.poll(faintTexts).toEqual([]);
 
     await userEvent.keyboard('{Tab}{Tab}{Tab}{Tab}{Tab}{Tab}{Enter}');

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { emulateMedia } from '../../testing/emulate-media.ts';
+import { answerHtml } from '../answer-html.ts';
 import { AnswerMarkdown } from '../answer-markdown.tsx';
 // An answer fetches it later, which would count as time of the first test.
 import './draw-diagram.ts';
@@ -32,6 +33,18 @@ test('a diagram is drawn once it is whole, and anew in the colours of another th
   await emulateMedia({ 'prefers-color-scheme': 'dark' });
   await expect.poll(colours).not.toBe(light);
   expect(colours()).toContain('#ebe6df');
+});
+
+test('a diagram is copied with its answer as a picture, in its own size', async () => {
+  await render(answer(FLOW));
+  await expect.element(diagram).toBeVisible();
+  const copy = document.createElement('div');
+  copy.innerHTML = await answerHtml([...document.querySelectorAll('.answer')]);
+  const picture = copy.querySelector('img');
+  await picture?.decode();
+  expect(copy.textContent).toBe('');
+  expect(picture?.src).toMatch(/^data:image\/png/);
+  expect(picture?.naturalWidth).toBeGreaterThan(200);
 });
 
 test('a high diagram shows its beginning, and all of it over the window', async () => {

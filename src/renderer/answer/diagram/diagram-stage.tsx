@@ -79,7 +79,10 @@ function Picture({ svg }: { readonly svg: string }) {
   useLayoutEffect(() => {
     if (!place.current) return;
     place.current.innerHTML = svg;
-    place.current.querySelector('svg')?.style.removeProperty('max-width');
+    const drawing = place.current.querySelector('svg');
+    drawing?.style.removeProperty('max-width');
+    // It stands in an image already.
+    drawing?.setAttribute('aria-hidden', 'true');
     // They would lead away from the page.
     for (const link of place.current.querySelectorAll('a')) link.replaceWith(...link.childNodes);
   }, [svg]);

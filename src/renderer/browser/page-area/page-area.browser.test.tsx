@@ -39,6 +39,15 @@ test('the page has the pointer and all keys but those of the browser', async () 
   expect(heard).toEqual(['l']);
 });
 
+test('keys that every browser takes lead to another page', async () => {
+  await open();
+  main.answers.browserNavigate = () => null;
+  await userEvent.keyboard('{F5}{Alt>}{ArrowLeft}{ArrowRight}{/Alt}{ArrowLeft}');
+  expect(main.received('browserNavigate')).toEqual(['reload', 'back', 'forward'].map((action) => ({ ...TAB, action })));
+  const pressed = inputs().flatMap((input) => (input.kind === 'key' && input.type === 'down' ? [input.key] : []));
+  expect(pressed).toEqual(['Alt', 'ArrowLeft']);
+});
+
 test('what was copied elsewhere is pasted, and what input methods write arrives whole', async () => {
   await open();
   const field = document.activeElement as HTMLTextAreaElement;

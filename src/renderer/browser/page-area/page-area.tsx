@@ -1,8 +1,10 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { ViewBox, ViewPoint, WebControl, WebViewNews } from '../../../platform/messages/web-view.ts';
+import type { NavigateAction } from '../../../shared/browser-thread.ts';
 import { copyImageToClipboard, copyRichToClipboard, copyToClipboard } from '../../kit/copy-to-clipboard.ts';
 import { moveActiveIndex } from '../../kit/move-active-index.ts';
 import { bridge } from '../../page-bridge.ts';
+import { ON_MAC } from '../../shortcuts/chords.ts';
 import { createInputSender, type InputSender } from './input-sender.ts';
 import { PageMenu } from './page-menu.tsx';
 import { PaintedCanvas } from './painted-canvas.tsx';
@@ -20,6 +22,14 @@ interface PageAreaProps {
 
 /** Those at the side of a mouse. */
 const HISTORY_BUTTONS: Readonly<Record<number, 'back' | 'forward'>> = { 3: 'back', 4: 'forward' };
+
+/** Where a key leads in every browser. On macOS Alt moves along the words. */
+function navigationOf({ key, altKey, ctrlKey, shiftKey, metaKey }: KeyboardEvent): NavigateAction | null {
+  if (shiftKey || metaKey) return null;
+  if (key === 'F5' && !altKey) return ctrlKey ? 'reload-fresh' : 'reload';
+  if (!altKey || ctrlKey || ON_MAC) return null;
+  return key === 'ArrowLeft' ? 'back' : key === 'ArrowRight' ? 'forward' : null;
+}
 
 type Tooltip = ViewPoint & { readonly text: string };
 
@@ -42,8 +52,18 @@ export function PageArea({ sessionID, tabId, title, canGoBack }: PageAreaProps) 
     focus();
   };
 
-  /** Suggestions take the keys that move in them; all others are the page's. */
-  const steer = useEffectEvent(({ key }: KeyboardEvent): boolean => {
+  const navigate = useEffectEvent((action: NavigateAction) => {
+    bridge()
+      .browser.navigate({ sessionID, tabId, action })
+      .catch(() => {});
+  });
+
+  /** Suggestions take the keys that move in them, and the browser those that lead to another page; all others are the page's. */
+  const steer = useEffectEvent((press: KeyboardEvent): boolean => {
+    const { key, repeat } = press;
+    const action = navigationOf(press);
+    if (action && !repeat) navigate(action);
+    if (action) return true;
     if (control?.type !== 'suggestions') return false;
     const next = /^Arrow/.test(key) ? moveActiveIndex(active, key, control.options.length) : null;
     if (next !== null) setActive(next);
@@ -99,10 +119,7 @@ export function PageArea({ sessionID, tabId, title, canGoBack }: PageAreaProps) 
     surface.addEventListener('mousedown', takeKeyboard, { signal: end.signal });
     const goByButton = ({ button }: MouseEvent) => {
       const action = HISTORY_BUTTONS[button];
-      if (action)
-        void bridge()
-          .browser.navigate({ sessionID, tabId, action })
-          .catch(() => {});
+      if (action) navigate(action);
     };
     surface.addEventListener('mouseup', goByButton, { signal: end.signal });
     surface.addEventListener('contextmenu', (click) => click.preventDefault(), { signal: end.signal });

@@ -1,5 +1,6 @@
 import { createPortal } from 'react-dom';
 import type { ViewBox, WebControl } from '../../../platform/messages/web-view.ts';
+import { layerPlace } from '../../kit/layer-place.ts';
 import { mergeClasses } from '../../kit/merge-classes.ts';
 
 interface SuggestionListProps {
@@ -49,6 +50,6 @@ export function SuggestionList({ control, field, active, onChoose }: SuggestionL
         </div>
       ))}
     </div>,
-    document.body,
+    layerPlace() ?? document.body,
   );
 }

@@ -89,6 +89,13 @@ test('a refused address stays in the bar with the reason; one that opens gives t
   await userEvent.keyboard('другой');
   show('Отчёт', browserTab('wiki', { url: 'https://wiki.example.org/2' }));
   await expect.element(address).toHaveValue('другой');
+  for (const chat of ['Письмо', 'Отчёт']) {
+    await userEvent.click(page.getByRole('navigation', { name: 'Чаты' }).getByText(chat));
+    await expect.element(page.getByRole('heading', { name: chat })).toBeVisible();
+  }
+  show('Отчёт', browserTab('wiki', { url: 'https://wiki.example.org/2' }));
+  await expect.element(address).toHaveValue('другой');
+  await userEvent.click(address);
   await userEvent.keyboard('{Escape}');
   await expect.element(address).toHaveValue('https://wiki.example.org/2');
 });

@@ -7,18 +7,18 @@ import { focusTaken } from '../../kit/focus-return.ts';
 import { toast } from '../../kit/toast-store.ts';
 import { bridge } from '../../page-bridge.ts';
 import { modalOpen } from '../../shortcuts/use-shortcut.ts';
-import { noteBrowserWork } from '../browser-work.ts';
+import { halfWrittenAddresses, noteBrowserWork } from '../browser-work.ts';
 import { listenBrowserShortcuts } from '../shortcut-relay.ts';
 import { BROWSER_OPEN_FAILED, useFollowedBrowser } from '../use-browser-thread.ts';
-import { editableAddress } from './address-view.ts';
+import { editableAddress, hostOfAddress } from './address-view.ts';
 
 const CLOSED_HINT_MS = 5000;
 
 export interface BrowserOfChat {
   /** Null while the chat is a draft. */
   readonly sessionID: string | null;
-  /** Makes a draft a chat. */
-  readonly ensureSession: () => Promise<string>;
+  /** Makes a draft a chat, which is called after what is opened there first. */
+  readonly ensureSession: (site: string) => Promise<string>;
   readonly presetSites: readonly string[];
 }
 
@@ -33,7 +33,12 @@ export function useBrowserPanel({ sessionID, ensureSession, presetSites }: Brows
   const [isNew] = useState(sessionID === null);
   const [problem, setProblem] = useState<string | null>(null);
   /** What is being written in the address bar; null while it shows the page's address. */
-  const [written, setWritten] = useState<string | null>(null);
+  const [written, setWritten] = useState(() => halfWrittenAddresses.get(sessionID ?? '') ?? null);
+  useEffect(() => {
+    if (sessionID === null) return;
+    if (written === null) halfWrittenAddresses.delete(sessionID);
+    else halfWrittenAddresses.set(sessionID, written);
+  }, [sessionID, written]);
   const closedHint = useRef<() => void>(null);
   /** What is being opened: a second press means the same. */
   const opening = useRef<string>(null);
@@ -69,7 +74,7 @@ export function useBrowserPanel({ sessionID, ensureSession, presetSites }: Brows
     opening.current = url;
     const origin = document.activeElement;
     try {
-      const chat = sessionID ?? (await ensureSession());
+      const chat = sessionID ?? (await ensureSession(hostOfAddress(url) ?? url));
       noteBrowserWork(chat);
       const answer = await bridge().browser.open({ sessionID: chat, url, ...(tabId !== undefined && { tabId }) });
       // What was written meanwhile stays, as does what was refused.

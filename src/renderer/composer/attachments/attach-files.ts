@@ -1,5 +1,6 @@
 import { toast } from '../../kit/toast-store.ts';
 import type { Composer } from '../../thread-runtime/composer.ts';
+import { FOLDER_MIME } from './file-types.ts';
 
 /** Asks the person for files, which join the message. */
 export function chooseFiles(composer: Composer): void {
@@ -29,6 +30,16 @@ function refuses(composer: Composer): boolean {
  * The files that a paste is about. What is copied in a document comes with a picture of itself, which nobody means who
  * pastes a text.
  */
-export function pastedFiles({ files, types }: DataTransfer): readonly File[] {
-  return types.includes('text/plain') && types.includes('text/html') ? [] : [...files];
+export function pastedFiles(pasted: DataTransfer): readonly File[] {
+  const { types } = pasted;
+  return types.includes('text/plain') && types.includes('text/html') ? [] : filesOf(pasted);
+}
+
+/** What is dropped or pasted. Only its type tells a folder from a file there. */
+export function filesOf({ items }: DataTransfer): readonly File[] {
+  return [...items].flatMap((item) => {
+    const file = item.getAsFile();
+    const isFolder = item.webkitGetAsEntry()?.isDirectory;
+    return file && isFolder ? new File([], file.name, { type: FOLDER_MIME }) : (file ?? []);
+  });
 }

@@ -7,7 +7,7 @@ import { drawnPicture } from '../../testing/drawn-picture.ts';
 import { main } from '../../testing/fake-bridge.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
 import { createThreadRuntime } from '../../thread-runtime/thread-runtime.ts';
-import { chooseFiles } from './attach-files.ts';
+import { attachFiles, chooseFiles, filesOf } from './attach-files.ts';
 import { createAttachedFiles } from './attached-files.ts';
 import { createFileAttachmentAdapter } from './file-attachment-adapter.ts';
 import { attachmentsOf } from './unsent-files.ts';
@@ -156,6 +156,20 @@ test('a picture waits for a model that sees it, and the message with it', async 
   await composer.send();
   const content = [{ type: 'image', image: PICTURE }];
   expect(sent).toMatchObject([[{ name: 'Снимок.png', fileIds: [FILE_ID], content }]]);
+});
+
+test('a folder stays, and its message with it', async () => {
+  const { composer, sent } = openChat();
+  const dropped = new DataTransfer();
+  dropped.items.add(new File(['a'], 'Отчёты.docx'));
+  const [item] = dropped.items;
+  Object.defineProperty(item, 'webkitGetAsEntry', { value: () => ({ isDirectory: true }) });
+  attachFiles(composer, filesOf({ items: [item] } as unknown as DataTransfer));
+  const folder = [{ name: 'Отчёты.docx', type: 'file', status: { type: 'requires-action' } }];
+  await vi.waitFor(() => expect(composer.state.attachments).toMatchObject(folder));
+  await composer.send();
+  expect(sent).toEqual([]);
+  expect(composer.state.attachments).toMatchObject(folder);
 });
 
 test('a damaged picture stays, and its message with it', async () => {

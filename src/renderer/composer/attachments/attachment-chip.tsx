@@ -1,15 +1,19 @@
+import type { LucideIcon } from 'lucide-react';
 import ChartColumn from 'lucide-react/icons/chart-column';
 import File from 'lucide-react/icons/file';
 import FileText from 'lucide-react/icons/file-text';
+import Folder from 'lucide-react/icons/folder';
 import Image from 'lucide-react/icons/image';
 import type { ReactNode } from 'react';
 import { shownName } from '../../../shared/hidden-characters.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
+import { FOLDER_MIME } from './file-types.ts';
 
 /** The type of what points the model at a dashboard, and is no file. */
 export const BLOCK_CHIP_MIME = 'application/x-orvanta-dashboard-block';
 
 const ICONS = { image: Image, document: FileText, file: File };
+const OWN_ICONS: Readonly<Record<string, LucideIcon>> = { [BLOCK_CHIP_MIME]: ChartColumn, [FOLDER_MIME]: Folder };
 
 interface AttachmentChipProps {
   readonly attachment: Pick<Attachment, 'type' | 'name' | 'contentType'>;
@@ -25,7 +29,7 @@ interface AttachmentChipProps {
 export function AttachmentChip({ attachment, refused = false, state, children }: AttachmentChipProps) {
   const { type, contentType } = attachment;
   const name = shownName(attachment.name);
-  const Icon = contentType === BLOCK_CHIP_MIME ? ChartColumn : ICONS[type];
+  const Icon = OWN_ICONS[contentType] ?? ICONS[type];
   return (
     <div
       data-refused={refused || undefined}

@@ -46,6 +46,27 @@ test('each file says how far it has got', async () => {
     .toEqual(told.map(([{ name }, state]) => name + state));
 });
 
+test('a file that can’t go says so at once, and a picture only while the model sees none', async () => {
+  const said = async (seesPictures: boolean) => {
+    const { composer, unmount } = await openThread([], { seesPictures });
+    const waiting = (type: Attachment['type'], contentType: string) =>
+      composer.add(chip(contentType, WAITING, { type, contentType }));
+    await waiting('file', 'application/x-msdownload');
+    await waiting('file', 'inode/directory');
+    await waiting('image', 'image/png');
+    await expect.poll(() => files.getByRole('listitem').elements()).toHaveLength(3);
+    const reasons = files
+      .getByRole('alert')
+      .elements()
+      .map(({ textContent }) => textContent);
+    await unmount();
+    return reasons;
+  };
+  const always = ['такие файлы Orvanta не читает, их нужно убрать.', 'это папка, прикрепите файлы из неё.'];
+  expect(await said(false)).toEqual([...always, 'эта модель не видит картинок, выберите другую.']);
+  expect(await said(true)).toEqual(always);
+});
+
 test('the button that can’t send yet says why', async () => {
   const { composer } = await openThread([]);
   await composer.add(chip('a', READING));

@@ -9,10 +9,11 @@ import type { Attachment } from '../../thread-runtime/attachment.ts';
 import { useComposer, useThreadRuntime } from '../../thread-runtime/use-thread.ts';
 import { AttachmentChip, BLOCK_CHIP_MIME } from './attachment-chip.tsx';
 import { factsOf } from './attachment-facts.ts';
+import { whyNotTaken } from './file-types.ts';
 import { readAsDataUrl } from './read-as-data-url.ts';
 
 /** What goes with the message that is being written. */
-export function ComposerAttachments() {
+export function ComposerAttachments({ seesPictures }: { readonly seesPictures: boolean }) {
   const attachments = useComposer((state) => state.attachments);
   const list = useRef<HTMLUListElement>(null);
   const newest = attachments.at(-1)?.id;
@@ -30,22 +31,29 @@ export function ComposerAttachments() {
     >
       {attachments.map((attachment) => (
         <li key={attachment.id} className="max-w-full">
-          <ComposerAttachment attachment={attachment} />
+          <ComposerAttachment attachment={attachment} seesPictures={seesPictures} />
         </li>
       ))}
     </ul>
   );
 }
 
-function ComposerAttachment({ attachment }: { readonly attachment: Attachment }) {
+interface ComposerAttachmentProps {
+  readonly attachment: Attachment;
+  readonly seesPictures: boolean;
+}
+
+function ComposerAttachment({ attachment, seesPictures }: ComposerAttachmentProps) {
   const [broken, setBroken] = useState(false);
   const { file, status, contentType } = attachment;
-  if (file && !broken && status.type !== 'incomplete' && isPictureType(contentType)) {
+  const isWaiting = status.type === 'requires-action';
+  const reason = isWaiting ? whyNotTaken(attachment, { acceptsImage: seesPictures }) : null;
+  if (file && !broken && status.type !== 'incomplete' && reason === null && isPictureType(contentType)) {
     return <ComposerPictureTile attachment={attachment} file={file} onBroken={() => setBroken(true)} />;
   }
-  const refused = status.type === 'incomplete';
+  const state = reason === null ? <DocumentState attachment={attachment} /> : <Refusal>{reason}</Refusal>;
   return (
-    <AttachmentChip attachment={attachment} refused={refused} state={<DocumentState attachment={attachment} />}>
+    <AttachmentChip attachment={attachment} refused={status.type === 'incomplete' || reason !== null} state={state}>
       <RemoveButton attachment={attachment} className="-mr-1.5 size-6 text-muted-foreground hover:text-foreground" />
     </AttachmentChip>
   );
@@ -67,7 +75,7 @@ function ComposerPictureTile({ attachment, file, onBroken }: ComposerPictureTile
           url={url}
           name={name}
           onBroken={onBroken}
-          className="size-16 rounded-card border border-border"
+          className="size-16 rounded-card"
           pictureClassName="object-cover"
         />
       )}
@@ -115,6 +123,15 @@ function RemoveButton({ attachment, className }: { readonly attachment: Attachme
   );
 }
 
+/** A reason is also told behind the file's name, and begins small there. */
+function Refusal({ children }: { readonly children: string }) {
+  return (
+    <span role="alert" className="block first-letter:uppercase">
+      {children}
+    </span>
+  );
+}
+
 const PARTIAL_HINT = 'Сервер прочитал только начало файла: описание и расчёты — по первым строкам.';
 const STILL_PREPARING_HINT =
   'Файл сохранён на сервере и ещё готовится. Ассистент узнает об этом и сможет посчитать по нему позже.';
@@ -132,7 +149,7 @@ function DocumentState({ attachment }: { readonly attachment: Attachment }) {
       </span>
     );
   }
-  if (status.type === 'incomplete') return <span role="alert">{status.message || 'Не удалось прочитать.'}</span>;
+  if (status.type === 'incomplete') return <Refusal>{status.message || 'Не удалось прочитать.'}</Refusal>;
   if (stillPreparing)
     return (
       <span title={STILL_PREPARING_HINT} className="block min-w-28">

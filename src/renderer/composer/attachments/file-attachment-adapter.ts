@@ -1,13 +1,19 @@
 import { FILE_MAX_BYTES } from '../../../contract/file-limits.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
-import { isPictureType } from '../../pictures/picture-types.ts';
 import { type Attachment, type AttachmentAdapter, reasonsOf } from '../../thread-runtime/attachment.ts';
 import { type AttachedFile, READING, READY } from './attached-documents.ts';
 import type { AttachedFiles } from './attached-files.ts';
 import { fileOf, pictureStates } from './attached-pictures.ts';
 import { factsOf } from './attachment-facts.ts';
 import { waitForDocuments } from './document-wait.ts';
-import { acceptAttribute, isPicture, type ModelCapabilities, routeForFile } from './file-types.ts';
+import {
+  acceptAttribute,
+  FOLDER_MIME,
+  isPicture,
+  type ModelCapabilities,
+  routeForFile,
+  whyNotTaken,
+} from './file-types.ts';
 import type { DocumentWait, SettledDocuments } from './message-preparation.ts';
 import { readAsDataUrl } from './read-as-data-url.ts';
 import { cancelReading, NOT_READ } from './read-through-server.ts';
@@ -60,8 +66,8 @@ export function createFileAttachmentAdapter(context: AdapterContext): FileAttach
   async function sendPicture(attachment: Attachment): Promise<Result<AttachedFile>> {
     const { id, name, contentType, content } = attachment;
     const picture = pictures.get(id);
-    const route = routeForFile({ name, type: contentType }, capabilities(), files.convertible());
-    if (route?.route !== 'prompt') return refusal(notTaken(attachment));
+    const reason = whyNotTaken(attachment, capabilities());
+    if (reason !== null) return refusal(reason);
     const file = await fileOf(attachment, picture);
     if (file?.ok === false) return file;
     try {
@@ -115,9 +121,11 @@ export function createFileAttachmentAdapter(context: AdapterContext): FileAttach
     },
     async *add({ file }) {
       if (isTemporary()) throw new Error('A temporary chat takes no attachments');
+      const isFolder = file.type === FOLDER_MIME;
       // A picture waits for a model that sees it.
-      const routed =
+      const routeOf = () =>
         routeForFile(file, capabilities(), files.convertible()) ?? routeForFile(file, { acceptsImage: true }, []);
+      const routed = isFolder ? null : routeOf();
       const id = crypto.randomUUID();
       const attachment: Attachment = {
         id,
@@ -128,7 +136,7 @@ export function createFileAttachmentAdapter(context: AdapterContext): FileAttach
         status: READY,
       };
       const refused = file.size === 0 ? EMPTY_FILE : file.size > FILE_MAX_BYTES ? TOO_LARGE_FILE : null;
-      if (refused !== null) {
+      if (refused !== null && !isFolder) {
         yield { ...attachment, status: { type: 'incomplete', reason: 'error', message: refused } };
         return;
       }
@@ -183,10 +191,4 @@ async function pictureContent(filename: string, file: File | undefined, type: st
   (await createImageBitmap(file)).close();
   // The system may have declared it as something else.
   return [{ type: 'image', image: await readAsDataUrl(file.slice(0, file.size, type)), filename }] as const;
-}
-
-function notTaken({ contentType }: Attachment): string {
-  return isPictureType(contentType)
-    ? 'эта модель не видит картинок, выберите другую.'
-    : 'такие файлы Orvanta не читает, их нужно убрать.';
 }

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { focusComposer } from '../../kit/focus-composer.ts';
 import { useThreadRuntime } from '../../thread-runtime/use-thread.ts';
-import { attachFiles } from './attach-files.ts';
+import { attachFiles, filesOf } from './attach-files.ts';
 
 /** Lets files be dropped anywhere over the chat, and covers the composer to show that they land there. */
 export function FileDrop() {
@@ -10,7 +10,7 @@ export function FileDrop() {
   const [over, setOver] = useState<{ readonly refused: string | null } | null>(null);
 
   useEffect(() => {
-    const place = sign.current?.closest('main')?.parentElement;
+    const place = sign.current?.closest<HTMLElement>('[data-chat-column]');
     if (!place) return;
     const end = new AbortController();
     const whenFiles = (type: 'dragover' | 'drop', act: (files: DataTransfer) => void) =>
@@ -27,9 +27,9 @@ export function FileDrop() {
       files.dropEffect = 'copy';
       setOver((before) => before ?? { refused: composer.refusal() });
     });
-    whenFiles('drop', ({ files }) => {
+    whenFiles('drop', (dropped) => {
       setOver(null);
-      attachFiles(composer, files);
+      attachFiles(composer, filesOf(dropped));
       focusComposer();
     });
     place.addEventListener(

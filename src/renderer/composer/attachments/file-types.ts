@@ -1,5 +1,6 @@
 import { documentMimeOf } from '../../../contract/document-mime.ts';
 import { IMAGE_MIMES, isPictureType } from '../../pictures/picture-types.ts';
+import type { Attachment } from '../../thread-runtime/attachment.ts';
 
 /** For files whose type the system doesn't know, or declares as something else. */
 const EXTENSION_MIMES: Readonly<Record<string, string>> = {
@@ -61,6 +62,20 @@ export function routeForFile(
     if (route) return { route, mime };
   }
   return null;
+}
+
+/** What the system calls a folder's type. */
+export const FOLDER_MIME = 'inode/directory';
+
+/** Why no message takes the file along as things stand; null when the model gets it, or its text. */
+export function whyNotTaken(
+  { type, contentType }: Pick<Attachment, 'type' | 'contentType'>,
+  { acceptsImage }: ModelCapabilities,
+): string | null {
+  if (type === 'document') return null;
+  if (isPictureType(contentType)) return acceptsImage ? null : 'эта модель не видит картинок, выберите другую.';
+  if (contentType === FOLDER_MIME) return 'это папка, прикрепите файлы из неё.';
+  return 'такие файлы Orvanta не читает, их нужно убрать.';
 }
 
 export function isPicture({ name, type }: Pick<File, 'name' | 'type'>): boolean {

@@ -32,7 +32,7 @@ const paste = (clipboardData: DataTransfer) =>
   messageField.element().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
 const drag = (type: 'dragover' | 'drop', dataTransfer: DataTransfer) => {
   const over = new DragEvent(type, { dataTransfer, bubbles: true, cancelable: true });
-  page.getByRole('main').element().dispatchEvent(over);
+  messageField.element().dispatchEvent(over);
   return over.defaultPrevented;
 };
 const openChat = async (name: string) => {

@@ -11,15 +11,17 @@ interface ModelPickerProps {
   readonly models: readonly CatalogModel[];
   /** The chosen model. */
   readonly value: string | null;
+  /** Its name from before, for as long as the server tells of no models. */
+  readonly knownName?: string | null;
   readonly status?: CatalogStatus;
   readonly onChange: (id: string) => void;
 }
 
-export function ModelPicker({ models, value, status = 'ready', onChange }: ModelPickerProps) {
+export function ModelPicker({ models, value, knownName = null, status = 'ready', onChange }: ModelPickerProps) {
   const [open, setOpen] = useState(false);
   useEffect(() => onModelPickerRequest(() => setOpen(true)), []);
 
-  const label = modelTriggerLabel(models, value, status);
+  const label = (models.length === 0 && knownName) || modelTriggerLabel(models, value, status);
   const notice = modelMenuNotice(models, status);
   const pick = (id: string) => {
     onChange(id);

@@ -1,5 +1,6 @@
 import { useRef } from 'react';
-import { AdminAction, AdminSection } from '../../kit/settings/admin-list.tsx';
+import { AddButton } from '../../kit/add-button.tsx';
+import { AdminSection } from '../../kit/settings/admin-list.tsx';
 import { useLeaveGuard } from '../../kit/settings/leave-guard.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
 import type { GroupRecord } from '../../organisation/catalogue-records.ts';
@@ -36,10 +37,11 @@ export function NewConnector(props: NewConnectorProps) {
       <AdminSection
         title="Новый коннектор"
         action={
-          <AdminAction
-            label={isOpen ? 'Свернуть' : 'Добавить'}
-            expanded={isOpen}
-            disabled={busy}
+          <AddButton
+            label="Добавить"
+            isOpen={isOpen}
+            closeLabel="Свернуть"
+            off={busy}
             onClick={() => (isOpen ? leave(giveUp) : change({}))}
           />
         }

@@ -1,9 +1,11 @@
 import TriangleAlert from 'lucide-react/icons/triangle-alert';
 import X from 'lucide-react/icons/x';
 import { type ReactNode, useRef, useState } from 'react';
+import { AddButton } from '../../kit/add-button.tsx';
 import { Button } from '../../kit/button.tsx';
 import { AdminProgress } from '../../kit/progress-line.tsx';
-import { AdminAction, AdminBadge } from '../../kit/settings/admin-list.tsx';
+import { AdminBadge } from '../../kit/settings/admin-list.tsx';
+import { Captioned, ChoiceField } from '../../kit/settings/choice-field.tsx';
 import { Labeled } from '../../kit/settings/setting-fields.tsx';
 import { Switch } from '../../kit/switch.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
@@ -19,7 +21,6 @@ import {
   schemeTemplate,
   UNCHECKED_WORDS,
 } from '../../wording/access-schemes.ts';
-import { Captioned, ChoiceField } from './choice-field.tsx';
 import type { ConnectorChanges } from './connector-draft.ts';
 import { CHOICE_LABELS } from './field-labels.ts';
 import { useAccessTrial } from './use-access-trial.ts';
@@ -145,6 +146,7 @@ function SchemeRows({ scheme, fields, busy, onChange, children }: SchemeRowsProp
   const section = useRef<HTMLElement>(null);
   useKeptFocus(section, 'fieldset:last-of-type input');
   const several = multiField(scheme);
+  const more = scheme === 'query' ? 'Ещё параметр' : 'Ещё заголовок';
   return (
     <section ref={section} aria-label={CHOICE_LABELS.schemeFields} className="flex flex-col gap-3">
       <div className="flex items-center gap-2">
@@ -163,9 +165,10 @@ function SchemeRows({ scheme, fields, busy, onChange, children }: SchemeRowsProp
       ))}
       {several && fields.length < MAX_FIELDS && (
         <div>
-          <AdminAction
-            label={scheme === 'query' ? '+ Ещё параметр' : '+ Ещё заголовок'}
-            disabled={busy}
+          <AddButton
+            label={more}
+            aria-label={`+ ${more}`}
+            off={busy}
             onClick={() => onChange([...fields, addedField(scheme, fields)])}
           />
         </div>

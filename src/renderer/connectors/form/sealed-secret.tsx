@@ -1,8 +1,8 @@
 import { useRef } from 'react';
 import { AdminAction, AdminBadge } from '../../kit/settings/admin-list.tsx';
+import { Captioned } from '../../kit/settings/choice-field.tsx';
 import { Input } from '../../kit/text-field.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
-import { Captioned } from './choice-field.tsx';
 
 const SECRET_WARNING = 'Ключ виден администраторам сервера и уезжает к стороннему сервису';
 

@@ -133,7 +133,7 @@ function ConnectorHead({ row, action, onBack }: ConnectorHeadProps) {
     <header className="flex flex-col items-start gap-3">
       <Button
         size="small"
-        aria-label="Назад к списку коннекторов"
+        aria-label="Коннекторы. Назад к списку коннекторов"
         onClick={onBack}
         className="-ml-2.5 text-muted-foreground hover:text-foreground"
       >

@@ -29,7 +29,7 @@ export function DatasetCard({ spec, dataset, columns = false }: DatasetCardProps
       </div>
       {recipe.length > 0 && (
         <>
-          <h4>Как получено</h4>
+          <h3>Как получено</h3>
           <ol>
             {recipe.map((step, place) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: a step is its place
@@ -40,7 +40,7 @@ export function DatasetCard({ spec, dataset, columns = false }: DatasetCardProps
       )}
       {sources.length > 0 && (
         <>
-          <h4>{sources.length === 1 ? 'Источники' : 'Источники — связаны в один набор'}</h4>
+          <h3>{sources.length === 1 ? 'Источники' : 'Источники — связаны в один набор'}</h3>
           <ul className="sources">
             {sources.map((source) => (
               <SourceItem key={source.id} source={source} parts={parts} />
@@ -50,7 +50,7 @@ export function DatasetCard({ spec, dataset, columns = false }: DatasetCardProps
       )}
       {columns && dataset.columns.length > 0 && (
         <>
-          <h4>Столбцы</h4>
+          <h3>Столбцы</h3>
           <ul className="dataset-columns">
             {dataset.columns.map((column) => (
               <li key={column.id}>

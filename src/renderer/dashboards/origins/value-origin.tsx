@@ -28,7 +28,7 @@ export function ValueOrigin({ spec, id }: ValueOriginProps) {
   const dataset = metric && spec.datasets.find((known) => known.id === metric.dataset);
   return (
     <div className="origin">
-      <h3>Откуда цифра</h3>
+      <h2>Откуда цифра</h2>
       <div className="origin-value">{formatValue(value.value, value.semantic, { exact: true })}</div>
       <div>
         {metric?.title ?? 'Показатель без описания'}
@@ -36,7 +36,7 @@ export function ValueOrigin({ spec, id }: ValueOriginProps) {
       </div>
       {metric && (
         <>
-          <h4>Как считается</h4>
+          <h3>Как считается</h3>
           <p>{metric.formula.replace(STORED_DAY, (day) => formatDate(day, 'day', 'table'))}</p>
         </>
       )}
@@ -63,7 +63,7 @@ function ValueRecipe({ target, point }: ValueRecipeProps) {
   }
   return (
     <section ref={takeFreeFocus} tabIndex={-1}>
-      <h4>Как посчитано</h4>
+      <h3>Как посчитано</h3>
       <RowsIn target={target} points={points} />
       <RecipeTab blockId={target} />
     </section>

@@ -222,7 +222,7 @@ test('a dashboard that no chat has made opens beside a new one, which has none o
   await userEvent.click(page.getByRole('button', { name: 'Новый чат' }).first());
   await expect.element(button('Открыть дашборд «Склад»')).not.toBeInTheDocument();
   openDashboards();
-  await userEvent.click(page.getByRole('region', { name: 'Дашборды' }).getByRole('button', { name: 'Склад' }));
+  await userEvent.click(page.getByRole('main', { name: 'Дашборды' }).getByRole('button', { name: 'Склад' }));
   main.answers.chatLoadMessages = () => refusal('No such chat');
   await userEvent.click(panel.getByTitle('Источники — нажмите, чтобы открыть'));
   await userEvent.click(page.getByTitle('Показать сообщение в чате'));

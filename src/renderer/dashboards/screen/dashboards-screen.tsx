@@ -1,5 +1,5 @@
 import ChartColumn from 'lucide-react/icons/chart-column';
-import { useId, useState } from 'react';
+import { useState } from 'react';
 import type { ArtifactSummary } from '../../../contract/artifacts.ts';
 import { CoverScreen } from '../../cover/cover-screen.tsx';
 import { ChoiceGroup } from '../../kit/choice-group.tsx';
@@ -55,6 +55,7 @@ export function DashboardsScreen({ activeId, onOpen, onClose }: DashboardsScreen
             {notice}
           </p>
         }
+        isUnread={isError && !data}
         head={
           <>
             <SearchField
@@ -106,15 +107,12 @@ const ITEM_LOOKS = {
 
 function DashboardItem({ dashboard, layout, onOpen }: DashboardItemProps) {
   const { title, updatedAtMs } = dashboard;
-  const id = useId();
   const now = useNow();
   return (
     <li data-dashboard-id={dashboard.id} className={layout === 'grid' ? 'relative rounded-card' : ''}>
       <button
         type="button"
         data-dashboard-open=""
-        aria-labelledby={`${id}-title`}
-        aria-describedby={`${id}-time`}
         onClick={() => onOpen(dashboard)}
         className={`flex w-full text-left transition-colors ${ITEM_LOOKS[layout]}`}
       >
@@ -128,10 +126,10 @@ function DashboardItem({ dashboard, layout, onOpen }: DashboardItemProps) {
         ) : (
           <ChartColumn aria-hidden="true" size={18} className="shrink-0 text-muted-foreground" />
         )}
-        <span id={`${id}-title`} data-dashboard-title="" title={title} className="w-full min-w-0 truncate">
+        <span data-dashboard-title="" title={title} className="w-full min-w-0 truncate">
           {title}
         </span>
-        <span id={`${id}-time`} data-dashboard-time="" className="shrink-0 text-small text-muted-foreground">
+        <span data-dashboard-time="" className="shrink-0 text-small text-muted-foreground">
           {editedLabel(updatedAtMs, now)}
         </span>
       </button>

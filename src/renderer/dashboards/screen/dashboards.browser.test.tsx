@@ -20,7 +20,7 @@ const dashboard = (title: string, hoursAgo: number): ArtifactSummary => ({
   updatedAtMs: BEGUN_AT - hoursAgo * HOUR_MS,
 });
 
-const screen = page.getByRole('region', { name: 'Дашборды' });
+const screen = page.getByRole('main', { name: 'Дашборды' });
 const search = screen.getByRole('searchbox');
 const titles = () => [...document.querySelectorAll('[data-dashboard-title]')].map(({ textContent }) => textContent);
 
@@ -41,7 +41,7 @@ test('dashboards stand by their last change, are found by title, and open beside
   await expect.poll(titles).toEqual(['Продажи за май', 'Елка', 'Склад']);
   expect(main.received('chatArtifacts')).toEqual([200]);
   const sales = screen.getByRole('button', { name: 'Продажи за май' });
-  await expect.element(sales).toHaveAccessibleDescription('Изменён 2 часа назад');
+  await expect.element(sales).toHaveTextContent('Изменён 2 часа назад');
 
   await userEvent.keyboard(' продажи ');
   await expect.poll(titles).toEqual(['Продажи за май']);

@@ -43,29 +43,30 @@ export function AdminRow({ title, subtitle, badge, actions, children, staying = 
   const row = useRef<HTMLLIElement>(null);
   useKeptFocus(row, staying);
   return (
-    <li ref={row} className="flex flex-col gap-3 border-b border-border py-2.5 last:border-b-0">
-      <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
-        <div className={badge ? 'min-w-64 flex-1' : 'min-w-30 flex-1'}>
-          <div className="flex items-center gap-2">
-            {typeof title === 'string' ? (
-              <span title={title} className="truncate">
-                {title}
-              </span>
-            ) : (
-              title
-            )}
-            {badge}
-          </div>
-          {subtitle && (
-            <p
-              title={typeof subtitle === 'string' ? subtitle : undefined}
-              className="truncate text-small text-muted-foreground"
-            >
-              {subtitle}
-            </p>
+    <li ref={row} className="@container flex flex-col gap-3 border-b border-border py-2.5 last:border-b-0">
+      <div className="flex flex-wrap items-center justify-between gap-x-4">
+        <div className={mergeClasses('flex flex-1 items-center gap-2', badge ? 'min-w-64' : 'min-w-30')}>
+          {typeof title === 'string' ? (
+            <span title={title} className="truncate font-medium">
+              {title}
+            </span>
+          ) : (
+            title
           )}
+          {badge}
         </div>
-        {actions && <div className="ml-auto flex flex-wrap items-center justify-end gap-1">{actions}</div>}
+        {actions && (
+          <div className="ml-auto flex flex-wrap items-center justify-end gap-1 @max-lg:order-1">{actions}</div>
+        )}
+        {subtitle && (
+          // Under both, where it has the most room; between them where they don't fit beside each other.
+          <p
+            title={typeof subtitle === 'string' ? subtitle : undefined}
+            className="basis-full truncate text-small text-muted-foreground"
+          >
+            {subtitle}
+          </p>
+        )}
       </div>
       {children}
     </li>

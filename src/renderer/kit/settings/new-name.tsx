@@ -1,8 +1,8 @@
 import { useState } from 'react';
+import { Button } from '../button.tsx';
 import { OWN_ESCAPE } from '../dialog.tsx';
 import { endOnKeys } from '../end-on-keys.ts';
 import { Input } from '../text-field.tsx';
-import { AdminAction } from './admin-list.tsx';
 import { useUnsaved } from './leave-guard.tsx';
 
 interface NewNameProps {
@@ -31,8 +31,12 @@ export function NewName({ label, name, busy, onSave, onClose }: NewNameProps) {
         onChange={({ target }) => setText(target.value)}
         onKeyDown={endOnKeys(save, () => !busy && onClose())}
       />
-      <AdminAction label="Сохранить" disabled={cannotSave} onClick={save} />
-      <AdminAction label="Отмена" disabled={busy} onClick={onClose} />
+      <Button look="outline" off={cannotSave} onClick={save}>
+        Сохранить
+      </Button>
+      <Button off={busy} onClick={onClose}>
+        Отмена
+      </Button>
     </span>
   );
 }

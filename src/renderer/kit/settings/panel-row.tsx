@@ -35,7 +35,11 @@ export function PanelRow({ about, busy, isOpen, onOpen, opener, actions, form, c
       )}
     >
       {form}
-      {isOpen && <div id={id}>{children}</div>}
+      {isOpen && (
+        <div id={id} className="rounded-card border border-border bg-background p-4">
+          {children}
+        </div>
+      )}
     </AdminRow>
   );
 }

@@ -56,10 +56,10 @@ export function RequestDialog({
       returnFocus={focusComposer}
       className={wide ? 'max-w-column' : ''}
     >
-      <h2 id={titleId} className="flex gap-2.5 px-5 pt-5 font-semibold">
+      <h1 id={titleId} className="flex gap-2.5 px-5 pt-5 font-semibold">
         <Icon aria-hidden="true" size={20} className="mt-0.5 shrink-0 text-muted-foreground" />
         <span className="min-w-0 wrap-anywhere">{title}</span>
-      </h2>
+      </h1>
       <div id={textId} className="flex min-h-0 flex-col gap-3 overflow-y-auto px-5 pt-3 pb-1 text-small">
         {children}
       </div>

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import { AddButton } from '../../kit/add-button.tsx';
 import { Button } from '../../kit/button.tsx';
 import { takeFreeFocus } from '../../kit/focus-return.ts';
 import { AdminEmpty, AdminSection } from '../../kit/settings/admin-list.tsx';
@@ -38,9 +39,12 @@ export function PresetOrder(props: PresetOrderProps) {
       <AdminSection
         title="Пресеты"
         action={
-          <Button ref={isListed ? undefined : opened} size="small" look="outline" onClick={onNew}>
-            + Новый пресет
-          </Button>
+          <AddButton
+            ref={isListed ? undefined : opened}
+            label="Новый пресет"
+            aria-label="+ Новый пресет"
+            onClick={onNew}
+          />
         }
       >
         <SectionNote className="mb-2">
@@ -77,7 +81,7 @@ export function PresetOrder(props: PresetOrderProps) {
                     type="button"
                     title={document.title}
                     onClick={() => onOpen(preset)}
-                    className="min-w-0 flex-1 truncate rounded-control text-left hover:text-primary"
+                    className="min-w-0 flex-1 truncate rounded-control text-left font-medium hover:text-primary"
                   >
                     {document.title}
                   </button>

@@ -1,8 +1,8 @@
-import Plus from 'lucide-react/icons/plus';
 import X from 'lucide-react/icons/x';
 import { createContext, type Ref, useContext, useId } from 'react';
 import { Button } from '../../kit/button.tsx';
 import { createPiece } from '../../kit/create-piece.tsx';
+import { mergeClasses } from '../../kit/merge-classes.ts';
 import { Input, TextArea } from '../../kit/text-field.tsx';
 
 /** While the form is being saved, nothing of it can be changed, and nothing loses the focus. */
@@ -30,6 +30,8 @@ export function FieldNote({ id, error, warning }: Remarks & { readonly id?: stri
 
 interface TextFieldProps extends Remarks {
   readonly label: string;
+  /** For a screen reader, where it should hear more than the label says. */
+  readonly name?: string;
   readonly value: string;
   readonly onChange: (text: string) => void;
   readonly onBlur?: () => void;
@@ -43,6 +45,7 @@ interface TextFieldProps extends Remarks {
 
 export function TextField({
   label,
+  name,
   value,
   onChange,
   onBlur,
@@ -59,6 +62,7 @@ export function TextField({
   const readOnly = useContext(FormReadOnly);
   const shared = {
     ...{ id, value, onBlur, placeholder, readOnly },
+    'aria-label': name,
     'aria-invalid': error ? true : undefined,
     'aria-describedby': error || warning || hint ? noteId : undefined,
   };
@@ -82,27 +86,23 @@ export function TextField({
   );
 }
 
-interface ListButtonProps {
+interface RemoveButtonProps {
   readonly label: string;
-  readonly disabled?: boolean;
   readonly onClick: () => void;
+  readonly className?: string;
 }
 
-export function RemoveButton({ label, onClick }: ListButtonProps) {
+export function RemoveButton({ label, onClick, className }: RemoveButtonProps) {
   const readOnly = useContext(FormReadOnly);
   return (
-    <Button size="icon" aria-label={label} off={readOnly} onClick={onClick} className="my-1 text-muted-foreground">
+    <Button
+      size="icon"
+      aria-label={label}
+      off={readOnly}
+      onClick={onClick}
+      className={mergeClasses('my-1 text-muted-foreground', className)}
+    >
       <X aria-hidden="true" size={16} />
-    </Button>
-  );
-}
-
-export function AddButton({ label, disabled = false, onClick }: ListButtonProps) {
-  const readOnly = useContext(FormReadOnly);
-  return (
-    <Button look="outline" size="small" off={disabled || readOnly} onClick={onClick}>
-      <Plus aria-hidden="true" size={14} />
-      {label}
     </Button>
   );
 }

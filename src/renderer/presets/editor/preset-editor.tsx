@@ -3,17 +3,19 @@ import { useEffect, useMemo, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { normalizePresetSite, PRESET_LIMITS, type PresetDocument } from '../../../contract/presets.ts';
 import { shownName } from '../../../shared/hidden-characters.ts';
+import { AddButton } from '../../kit/add-button.tsx';
 import { Button } from '../../kit/button.tsx';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { FilePicker } from '../../kit/file-picker.tsx';
 import { takeFreeFocus } from '../../kit/focus-return.ts';
 import { AdminSection } from '../../kit/settings/admin-list.tsx';
 import { AdminNotice } from '../../kit/settings/admin-notice.tsx';
+import { Captioned } from '../../kit/settings/choice-field.tsx';
 import { LEAVE_UNSAVED, useUnsaved } from '../../kit/settings/leave-guard.tsx';
 import { toast } from '../../kit/toast-store.ts';
 import { bridge } from '../../page-bridge.ts';
 import { keepDraft } from '../../state/kept-drafts.ts';
-import { AddButton, FieldNote, FormReadOnly, RemoveButton, SectionNote, TextField } from './editor-fields.tsx';
+import { FieldNote, FormReadOnly, RemoveButton, SectionNote, TextField } from './editor-fields.tsx';
 import { IconPicker } from './icon-picker.tsx';
 import type { PresetView } from './preset-answers.ts';
 import { SITE_EXAMPLE } from './preset-checks.ts';
@@ -172,14 +174,15 @@ export function PresetEditor(props: PresetEditorProps) {
             error={errorOf('title')}
             onChange={(text) => edit({ title: text })}
           />
-          <div className="mt-2 flex flex-col gap-1.5">
-            <span className="text-small font-medium text-muted-foreground">Иконка</span>
-            <IconPicker
-              label="Иконка пресета"
-              value={draft.icon}
-              error={errorOf('icon')}
-              onChange={(icon) => edit({ icon })}
-            />
+          <div className="mt-2">
+            <Captioned label="Иконка">
+              <IconPicker
+                label="Иконка пресета"
+                value={draft.icon}
+                error={errorOf('icon')}
+                onChange={(icon) => edit({ icon })}
+              />
+            </Captioned>
           </div>
         </AdminSection>
 
@@ -268,7 +271,7 @@ function PresetSites({ form, readOnly }: { readonly form: PresetForm; readonly r
         <FieldNote error={form.errorOf('sites')} />
         <AddButton
           label="Сайт"
-          disabled={sites.length >= PRESET_LIMITS.sites}
+          off={readOnly || sites.length >= PRESET_LIMITS.sites}
           onClick={() => form.edit({ sites: [...sites, ''] })}
         />
       </ReorderList>

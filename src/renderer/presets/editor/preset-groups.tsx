@@ -1,11 +1,16 @@
 import { useContext } from 'react';
 import { PRESET_LIMITS } from '../../../contract/presets.ts';
+import { AddButton } from '../../kit/add-button.tsx';
 import { AdminSection } from '../../kit/settings/admin-list.tsx';
-import { AddButton, FieldNote, FormReadOnly, RemoveButton, TextField } from './editor-fields.tsx';
+import { Captioned } from '../../kit/settings/choice-field.tsx';
+import { FieldNote, FormReadOnly, RemoveButton, TextField } from './editor-fields.tsx';
 import { IconPicker } from './icon-picker.tsx';
 import { blankGroup, blankPrompt, moveItem, type PresetGroup, type PresetPrompt } from './preset-document.ts';
 import { ReorderList } from './reorder-list.tsx';
 import type { PresetForm } from './use-preset-form.ts';
+
+/** As far down as the field is by its label. */
+const BESIDE_FIELD = 'mt-7.5';
 
 export function PresetGroups({ form }: { readonly form: PresetForm }) {
   const { groups } = form.draft;
@@ -32,7 +37,7 @@ export function PresetGroups({ form }: { readonly form: PresetForm }) {
         <FieldNote error={form.errorOf('groups')} />
         <AddButton
           label="Группа"
-          disabled={groups.length >= PRESET_LIMITS.groups}
+          off={readOnly || groups.length >= PRESET_LIMITS.groups}
           onClick={() => form.edit({ groups: [...groups, blankGroup()] })}
         />
       </ReorderList>
@@ -56,23 +61,24 @@ function GroupFields({ form: { errorOf, warningOf }, group, place, onChange, onR
   return (
     <div className="flex flex-col gap-3 pb-1.5">
       <div className="flex items-start gap-2">
-        <IconPicker
-          label={`Иконка группы ${number}`}
-          value={icon}
-          error={errorOf('groups', place, 'icon')}
-          onChange={(name) => onChange({ icon: name })}
-        />
+        <Captioned label="Иконка">
+          <IconPicker
+            label={`Иконка группы ${number}`}
+            value={icon}
+            error={errorOf('groups', place, 'icon')}
+            onChange={(name) => onChange({ icon: name })}
+          />
+        </Captioned>
         <div className="min-w-0 flex-1">
           <TextField
-            label={`Заголовок группы ${number}`}
-            hideLabel
-            placeholder="Заголовок группы"
+            label="Заголовок группы"
+            name={`Заголовок группы ${number}`}
             value={title}
             error={errorOf('groups', place, 'title')}
             onChange={(text) => onChange({ title: text })}
           />
         </div>
-        <RemoveButton label={`Убрать группу ${number}`} onClick={onRemove} />
+        <RemoveButton label={`Убрать группу ${number}`} onClick={onRemove} className={BESIDE_FIELD} />
       </div>
       <TextField
         label="Для авторов: какую задачу человека закрывает группа"
@@ -99,9 +105,8 @@ function GroupFields({ form: { errorOf, warningOf }, group, place, onChange, onR
               <div className="flex items-start gap-2">
                 <div className="min-w-0 flex-1">
                   <TextField
-                    label={`Заголовок промпта ${name}`}
-                    hideLabel
-                    placeholder="Заголовок промпта"
+                    label="Заголовок промпта"
+                    name={`Заголовок промпта ${name}`}
                     value={prompt.title}
                     error={errorOf(...path, 'title')}
                     onChange={(text) => change({ title: text })}
@@ -109,14 +114,15 @@ function GroupFields({ form: { errorOf, warningOf }, group, place, onChange, onR
                 </div>
                 <RemoveButton
                   label={`Убрать промпт ${name}`}
+                  className={BESIDE_FIELD}
                   onClick={() => onChange({ prompts: prompts.toSpliced(index, 1) })}
                 />
               </div>
               <TextField
-                label={`Сообщение промпта ${name}`}
-                hideLabel
+                label="Текст, который ляжет в поле ввода"
+                name={`Сообщение промпта ${name}`}
                 multiline
-                placeholder="Текст, который ляжет в поле ввода. Заглушка [артикул] будет выделена."
+                hint="Заглушка [артикул] будет выделена."
                 value={prompt.message}
                 error={errorOf(...path, 'message')}
                 warning={warningOf(...path, 'message')}
@@ -129,7 +135,7 @@ function GroupFields({ form: { errorOf, warningOf }, group, place, onChange, onR
         <FieldNote error={errorOf('groups', place, 'prompts')} />
         <AddButton
           label="Промпт"
-          disabled={prompts.length >= PRESET_LIMITS.promptsPerGroup}
+          off={readOnly || prompts.length >= PRESET_LIMITS.promptsPerGroup}
           onClick={() => onChange({ prompts: [...prompts, blankPrompt()] })}
         />
       </ReorderList>

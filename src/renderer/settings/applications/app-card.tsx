@@ -30,16 +30,15 @@ export function AppCard({ row, wasOpen, onOpen }: AppCardProps) {
         type="button"
         aria-label={[app.name, appBadge(row)?.label, summary].filter(Boolean).join('. ')}
         onClick={onOpen}
-        className="flex flex-1 flex-col gap-3 rounded-[inherit] p-4 text-left transition-colors hover:bg-muted/60"
+        className="flex flex-1 flex-col rounded-[inherit] p-4 text-left transition-colors hover:bg-muted/60"
       >
-        <span className="flex items-center gap-3">
+        {/* In the order in which they are read out. */}
+        <span className="font-medium">{app.name}</span>{' '}
+        <span className="order-first mb-3 flex items-center gap-3">
           <AppLogo app={app} large />
           <AppBadge row={row} />
-        </span>
-        <span>
-          <span className="block font-medium">{app.name}</span>
-          <span className="block text-small text-muted-foreground">{summary}</span>
-        </span>
+        </span>{' '}
+        <span className="text-small text-muted-foreground">{summary}</span>
       </button>
       <div className="flex flex-col items-start gap-3 px-4 pb-4 empty:hidden">
         <AdminNotice message={failure} />

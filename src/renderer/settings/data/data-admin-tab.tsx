@@ -91,7 +91,7 @@ export function DataAdminTab() {
             <label htmlFor={`policy-${name}`}>{FIELDS[name].label}</label>
             <Input
               id={`policy-${name}`}
-              className="h-9 w-64 shrink-0"
+              className="h-9 w-[min(16rem,45%)] shrink-0"
               inputMode="numeric"
               placeholder={`по умолчанию: ${defaultOf(view, name)}`}
               readOnly={busy}

@@ -1,8 +1,8 @@
 import { useRef, useState } from 'react';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
-import { AdminAction, AdminEmpty, AdminList, AdminSection } from '../../kit/settings/admin-list.tsx';
+import { AdminEmpty, AdminList, AdminSection } from '../../kit/settings/admin-list.tsx';
 import { AdminNotice } from '../../kit/settings/admin-notice.tsx';
-import { Input } from '../../kit/text-field.tsx';
+import { NewEntry } from '../../kit/settings/new-entry.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
 import { type GroupRecord, readGroups, readPeople } from '../../organisation/catalogue-records.ts';
 import { useAdminChanges } from '../../organisation/use-admin-changes.ts';
@@ -36,26 +36,16 @@ export function GroupsTab({ selfId }: GroupsTabProps) {
     void run('groupDelete', { params: { id } }, () => setOpenId((open) => (open === id ? null : open)));
   };
   const list = groups.value;
-  const name = texts.name.trim();
 
   return (
     <div ref={tab} className="flex flex-col gap-6">
-      <AdminSection
-        title={list ? `Отделы · ${list.length}` : 'Отделы'}
-        action={
-          <AdminAction
-            label="Завести"
-            disabled={busy || name === ''}
-            onClick={() => void run('groupCreate', { body: { name } }, end)}
-          />
-        }
-      >
-        <Input
-          aria-label="Название нового отдела"
-          placeholder="Название нового отдела"
-          readOnly={busy}
-          value={texts.name}
-          onChange={({ target }) => write({ name: target.value })}
+      <AdminSection title={list ? `Отделы · ${list.length}` : 'Отделы'}>
+        <NewEntry
+          label="Название нового отдела"
+          name={texts.name}
+          busy={busy}
+          onWrite={(name) => write({ name })}
+          onCreate={() => void run('groupCreate', { body: { name: texts.name.trim() } }, end)}
         />
         {!list && groups.failure === null && <AdminEmpty>Загружаем…</AdminEmpty>}
         {list?.length === 0 && <AdminEmpty>Отделов пока нет. Заведите первый — например, «Маркетинг».</AdminEmpty>}

@@ -35,7 +35,7 @@ export function MembersPanel({ groupId: id, people, changes: { busy, notice, run
     void change('groupMemberRemove', { params: { id, userId } }, ({ value }) => show(value));
 
   return (
-    <div ref={panel} className="flex flex-col gap-3 rounded-card border border-border bg-background p-4">
+    <div ref={panel} className="flex flex-col gap-3">
       <AdminNotice message={failure === notice ? null : failure} />
       {!members && failure === null && <AdminEmpty>Загружаем…</AdminEmpty>}
       {members?.length === 0 && <AdminEmpty>В отделе пока никого нет.</AdminEmpty>}

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { Select } from '../../kit/select.tsx';
+import { OptionPicker } from '../../kit/option-picker.tsx';
 import { AdminAction, AdminBadge } from '../../kit/settings/admin-list.tsx';
 import { PanelRow } from '../../kit/settings/panel-row.tsx';
 import { Switch } from '../../kit/switch.tsx';
@@ -7,6 +7,7 @@ import { audienceLabel, audienceOf } from '../../organisation/audience.ts';
 import type { GroupRecord, ModelRecord, UserRecord } from '../../organisation/catalogue-records.ts';
 import type { GrantsLoad } from '../../organisation/grants.ts';
 import { BOX_SCOPE_OPTION, scopeLabel, scopeOptionOf } from '../../organisation/record-scope.ts';
+import { specialKind } from './model-kind.ts';
 import { tokens } from './token-count.ts';
 
 interface ModelRowProps {
@@ -28,13 +29,19 @@ export function ModelRow({ model, grants, groups, users, busy, isOpen, children,
   const { onOpen, onMove, onEnabled, onDelete } = props;
   const { name, kind, enabled, scope, contextWindow } = model;
   const audience = audienceOf({ enabled, scope, grants: grants.state === 'ready' ? grants.list : [] }, groups);
+  const owner = scopeLabel(scope, groups, users);
   const facts = [
-    scopeLabel(scope, groups, users),
+    owner,
     model.providerModelId,
     audienceLabel(audience),
     ...(contextWindow === null ? [] : [`окно\u00a0${tokens(contextWindow)}`]),
   ];
+  const special = specialKind(kind);
   const place = scopeOptionOf(scope);
+  const places = [
+    { value: BOX_SCOPE_OPTION, label: 'Общее' },
+    ...groups.map((group) => ({ value: group.id, label: group.name })),
+  ];
   return (
     <PanelRow
       about={name}
@@ -49,34 +56,25 @@ export function ModelRow({ model, grants, groups, users, busy, isOpen, children,
       }
       badge={
         <>
-          {kind !== 'chat' && <AdminBadge>{kind}</AdminBadge>}
+          {special && <AdminBadge>{special}</AdminBadge>}
           {model.isDefault && <AdminBadge tone="ok">по умолчанию</AdminBadge>}
           {audience.kind === 'nobody' && grants.state === 'ready' && <AdminBadge tone="warn">никому</AdminBadge>}
         </>
       }
       actions={(opener) => (
         <>
-          <Select
+          <OptionPicker
             quiet
-            aria-label={`Чья модель ${name}`}
-            className="w-36"
+            label={`Чья модель ${name}`}
+            options={places.some(({ value }) => value === place) ? places : [...places, { value: place, label: owner }]}
             value={place}
             disabled={busy}
-            onChange={({ target }) => target.value !== place && onMove(target.value)}
-          >
-            <option value={BOX_SCOPE_OPTION}>Общее</option>
-            {groups.map((group) => (
-              <option key={group.id} value={group.id}>
-                {group.name}
-              </option>
-            ))}
-            {place !== BOX_SCOPE_OPTION && !groups.some((group) => group.id === place) && (
-              <option value={place}>{scopeLabel(scope, groups, users)}</option>
-            )}
-          </Select>
+            onPick={onMove}
+            className="w-28"
+          />
           <Switch
             aria-label={`Модель ${name} включена`}
-            className="mx-2"
+            className="mx-1.5"
             checked={enabled}
             disabled={busy}
             onCheckedChange={onEnabled}
@@ -86,7 +84,7 @@ export function ModelRow({ model, grants, groups, users, busy, isOpen, children,
         </>
       )}
     >
-      <div className="flex flex-col gap-5 rounded-card border border-border bg-background p-4">{children}</div>
+      <div className="flex flex-col gap-5">{children}</div>
     </PanelRow>
   );
 }

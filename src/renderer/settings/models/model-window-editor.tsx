@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
-import { AdminAction } from '../../kit/settings/admin-list.tsx';
+import { Button } from '../../kit/button.tsx';
 import { useUnsaved } from '../../kit/settings/leave-guard.tsx';
-import { Input } from '../../kit/text-field.tsx';
+import { Labeled } from '../../kit/settings/setting-fields.tsx';
 import type { ModelRecord } from '../../organisation/catalogue-records.ts';
 import { parseTokenCount } from './token-count.ts';
 
@@ -31,26 +31,30 @@ export function ModelWindowEditor({ model, busy, onSave }: ModelWindowEditorProp
   }, [isSaved]);
   return (
     <div className="flex flex-col gap-2">
-      <div className="flex items-center gap-2">
-        <Input
-          aria-label={`Окно модели ${model.name}, токенов`}
-          placeholder="Окно, токенов — пусто: не знаем"
+      <div className="grid grid-cols-[1fr_1fr_auto] items-end gap-2">
+        <Labeled
+          label="Окно, токенов"
+          name={`Окно модели ${model.name}, токенов`}
+          placeholder="пусто: не знаем"
           inputMode="numeric"
           aria-invalid={contextWindow === 'invalid'}
           readOnly={busy}
           value={windowText}
-          onChange={({ target }) => setTyped({ ...typed, window: target.value })}
+          onChange={(text) => setTyped({ ...typed, window: text })}
         />
-        <Input
-          aria-label={`Максимум ответа модели ${model.name}, токенов`}
-          placeholder="Максимум ответа, токенов"
+        <Labeled
+          label="Максимум ответа, токенов"
+          name={`Максимум ответа модели ${model.name}, токенов`}
+          placeholder="пусто: не знаем"
           inputMode="numeric"
           aria-invalid={maxOutputTokens === 'invalid'}
           readOnly={busy}
           value={outputText}
-          onChange={({ target }) => setTyped({ ...typed, output: target.value })}
+          onChange={(text) => setTyped({ ...typed, output: text })}
         />
-        <AdminAction label="Сохранить" disabled={busy || !isChanged} onClick={() => values && onSave(values)} />
+        <Button look="outline" off={busy || !isChanged} onClick={() => values && onSave(values)}>
+          Сохранить
+        </Button>
       </div>
       <p className={`text-small ${values ? 'text-muted-foreground' : 'text-destructive'}`}>
         {values

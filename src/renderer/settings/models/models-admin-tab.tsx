@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
+import { AddButton } from '../../kit/add-button.tsx';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
-import { AdminAction, AdminEmpty, AdminList, AdminSection } from '../../kit/settings/admin-list.tsx';
+import { AdminEmpty, AdminList, AdminSection } from '../../kit/settings/admin-list.tsx';
 import { AdminNotice } from '../../kit/settings/admin-notice.tsx';
 import { GuardedArea, useAreaGuard } from '../../kit/settings/leave-guard.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
@@ -77,12 +78,7 @@ export function ModelsAdminTab({ selfId }: ModelsAdminTabProps) {
       <AdminSection
         title="Новая модель"
         action={
-          <AdminAction
-            label={added.isOpen ? 'Отмена' : 'Добавить'}
-            disabled={busy}
-            expanded={added.isOpen}
-            onClick={() => added.open(!added.isOpen)}
-          />
+          <AddButton label="Добавить" isOpen={added.isOpen} off={busy} onClick={() => added.open(!added.isOpen)} />
         }
       >
         {added.isOpen && (

@@ -1,6 +1,6 @@
 import { Button } from '../../kit/button.tsx';
-import { Select } from '../../kit/select.tsx';
-import { Input } from '../../kit/text-field.tsx';
+import { ChoiceField } from '../../kit/settings/choice-field.tsx';
+import { Labeled } from '../../kit/settings/setting-fields.tsx';
 import type { GroupRecord } from '../../organisation/catalogue-records.ts';
 import { BOX_SCOPE_OPTION, scopeOptions } from '../../organisation/record-scope.ts';
 
@@ -40,47 +40,35 @@ export function NewModelForm({ draft, providers, groups, busy, onChange, onCreat
   const hasScope = scopes.some(({ value }) => value === draft.scope);
   const isIncomplete = !hasProvider || !hasScope || draft.providerModelId.trim() === '' || draft.name.trim() === '';
   return (
-    <div className="flex flex-col items-start gap-3">
-      <Select
-        aria-label="Провайдер"
+    <div className="flex flex-col gap-3">
+      <ChoiceField
+        label="Провайдер"
         autoFocus
-        className="w-full"
+        options={[
+          { value: '', label: '— провайдер —' },
+          ...providers.map(({ id, name }) => ({ value: id, label: name })),
+        ]}
         value={hasProvider ? draft.providerId : ''}
         disabled={busy}
-        onChange={({ target }) => onChange({ providerId: target.value })}
-      >
-        <option value="">— провайдер —</option>
-        {providers.map(({ id, name }) => (
-          <option key={id} value={id}>
-            {name}
-          </option>
-        ))}
-      </Select>
+        onPick={(providerId) => onChange({ providerId })}
+      />
       {FIELDS.map(([field, label]) => (
-        <Input
+        <Labeled
           key={field}
-          aria-label={label}
-          placeholder={label}
+          label={label}
           readOnly={busy}
           value={draft[field]}
-          onChange={({ target }) => onChange({ [field]: target.value })}
+          onChange={(text) => onChange({ [field]: text })}
         />
       ))}
-      <Select
-        aria-label="Кому выдать модель"
-        className="w-full"
+      <ChoiceField
+        label="Кому выдать модель"
+        options={hasScope ? scopes : [{ value: '', label: '— кому —' }, ...scopes]}
         value={hasScope ? draft.scope : ''}
         disabled={busy}
-        onChange={({ target }) => onChange({ scope: target.value })}
-      >
-        {!hasScope && <option value="">— кому —</option>}
-        {scopes.map(({ value, label }) => (
-          <option key={value} value={value}>
-            {label}
-          </option>
-        ))}
-      </Select>
-      <Button look="primary" size="small" off={busy || isIncomplete} onClick={onCreate}>
+        onPick={(scope) => onChange({ scope })}
+      />
+      <Button look="primary" size="small" off={busy || isIncomplete} onClick={onCreate} className="self-start">
         Добавить
       </Button>
     </div>

@@ -1,7 +1,8 @@
 import { useRef } from 'react';
+import { AddButton } from '../../kit/add-button.tsx';
 import { Button } from '../../kit/button.tsx';
-import { AdminAction, AdminSection } from '../../kit/settings/admin-list.tsx';
-import { Input } from '../../kit/text-field.tsx';
+import { AdminSection } from '../../kit/settings/admin-list.tsx';
+import { Labeled } from '../../kit/settings/setting-fields.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
 import type { AdminChanges } from '../../organisation/use-admin-changes.ts';
 import { useNewRecord } from '../use-new-record.ts';
@@ -37,34 +38,30 @@ export function NewPerson({ selfId, changes: { busy, tell, run } }: NewPersonPro
     <div ref={area}>
       <AdminSection
         title="Заведение сотрудника"
-        action={
-          <AdminAction
-            label={isOpen ? 'Отмена' : 'Добавить'}
-            disabled={busy}
-            expanded={isOpen}
-            onClick={() => form.open(!isOpen)}
-          />
-        }
+        action={<AddButton label="Добавить" isOpen={isOpen} off={busy} onClick={() => form.open(!isOpen)} />}
       >
         {isOpen && (
-          <div className="flex flex-col items-start gap-3">
+          <div className="flex flex-col gap-3">
             {FIELDS.map(([field, label]) => (
-              <Input
+              <Labeled
                 key={field}
-                aria-label={label}
-                placeholder={label}
-                autoComplete="off"
-                spellCheck={false}
+                label={label}
                 autoFocus={field === 'email'}
                 readOnly={busy}
                 value={draft[field]}
-                onChange={({ target }) => form.write({ [field]: target.value })}
+                onChange={(text) => form.write({ [field]: text })}
               />
             ))}
             <p className="text-small text-muted-foreground">
               Пароль показывается только здесь и здесь же остаётся — передайте его человеку сами.
             </p>
-            <Button look="primary" size="small" off={busy || email === '' || name === ''} onClick={create}>
+            <Button
+              look="primary"
+              size="small"
+              off={busy || email === '' || name === ''}
+              onClick={create}
+              className="self-start"
+            >
               Завести
             </Button>
           </div>

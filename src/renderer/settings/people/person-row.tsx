@@ -1,11 +1,12 @@
 import { useState } from 'react';
+import { Button } from '../../kit/button.tsx';
 import { OWN_ESCAPE } from '../../kit/dialog.tsx';
 import { endOnKeys } from '../../kit/end-on-keys.ts';
 import { Select } from '../../kit/select.tsx';
 import { AdminAction, AdminBadge } from '../../kit/settings/admin-list.tsx';
 import { useUnsaved } from '../../kit/settings/leave-guard.tsx';
 import { PanelRow } from '../../kit/settings/panel-row.tsx';
-import { Input } from '../../kit/text-field.tsx';
+import { Labeled } from '../../kit/settings/setting-fields.tsx';
 import { personName, type Role, readRoleValue, type UserRecord } from '../../organisation/catalogue-records.ts';
 import { ROLE_LABEL } from './role-label.ts';
 import { MIN_PASSWORD } from './temporary-password.ts';
@@ -53,7 +54,7 @@ export function PersonRow({ person, people, isSelf, canSetRole, busy, ...props }
             disabled={busy}
             onClick={() => onPassword(!asksPassword)}
           />
-          <span className="flex w-32 justify-end">
+          <span className="flex w-32 justify-end @max-lg:w-auto">
             <AdminAction
               label={banned ? 'Разблокировать' : 'Заблокировать'}
               about={name}
@@ -115,24 +116,26 @@ function NewPassword({ name, busy, onSave, onClose }: NewPasswordProps) {
   useUnsaved(password !== '');
   const label = `Новый временный пароль (от ${MIN_PASSWORD} символов)`;
   return (
-    <div className="flex items-center gap-2">
-      <Input
+    <div className="grid grid-cols-[1fr_auto_auto] items-end gap-2">
+      <Labeled
         {...OWN_ESCAPE}
         autoFocus
-        aria-label={`${label}: ${name}`}
-        placeholder={label}
-        autoComplete="off"
-        spellCheck={false}
+        label={label}
+        name={`${label}: ${name}`}
         readOnly={busy}
         value={password}
-        onChange={({ target }) => setPassword(target.value)}
+        onChange={setPassword}
         onKeyDown={endOnKeys(
           () => !busy && onSave(password),
           () => !busy && onClose(),
         )}
       />
-      <AdminAction label="Сменить" disabled={busy} onClick={() => onSave(password)} />
-      <AdminAction label="Отмена" disabled={busy} onClick={onClose} />
+      <Button look="outline" off={busy} onClick={() => onSave(password)}>
+        Сменить
+      </Button>
+      <Button off={busy} onClick={onClose}>
+        Отмена
+      </Button>
     </div>
   );
 }

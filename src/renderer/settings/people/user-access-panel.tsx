@@ -5,6 +5,7 @@ import { AdminNotice } from '../../kit/settings/admin-notice.tsx';
 import { personName, type UserRecord } from '../../organisation/catalogue-records.ts';
 import { useAdminList } from '../../organisation/use-admin-list.ts';
 import { LEVEL_LABEL } from '../departments/group-members.ts';
+import { specialKind } from '../models/model-kind.ts';
 import { roleLabel } from './role-label.ts';
 import { type AccessRecord, matching, readAccess, SECTIONS, sourceLabel, type UserAccess } from './user-access.ts';
 
@@ -21,10 +22,7 @@ export function UserAccessPanel({ userId, users }: UserAccessPanelProps) {
     unreadable: 'Сервер ответил не тем, что окно умеет читать',
   });
   return (
-    <div
-      aria-live="polite"
-      className="flex flex-col gap-4 rounded-card border border-border bg-background p-4 text-small"
-    >
+    <div aria-live="polite" className="flex flex-col gap-4 text-small">
       <AdminNotice message={failure} />
       {!access && failure === null && <p className="text-muted-foreground">Считаем доступы…</p>}
       {access && <AccessView access={access} users={users} />}
@@ -83,13 +81,14 @@ function AccessView({ access, users }: { readonly access: UserAccess; readonly u
 
 function Row({ record, sources }: { readonly record: AccessRecord; readonly sources: readonly string[] }) {
   const { name, kind, shadowed, blocked } = record;
+  const special = specialKind(kind);
   return (
     <li className="flex items-baseline justify-between gap-4 border-b border-border py-1.5 last:border-b-0">
       <span className="flex min-w-0 items-baseline gap-2">
         <span title={name} className="truncate">
           {name}
         </span>
-        {kind && kind !== 'chat' && <span className="text-caption text-muted-foreground">{kind}</span>}
+        {special && <span className="text-caption text-muted-foreground">{special}</span>}
       </span>
       <span className="flex max-w-3/5 flex-wrap justify-end gap-x-3 gap-y-1 text-right text-muted-foreground">
         {shadowed && <AdminBadge>перекрыт</AdminBadge>}

@@ -49,9 +49,8 @@ export function ContextCard({
   const view = useContextView(model, threadId);
   if (!view || !model) return null;
   const { fill, rows, reserve, free, sizeUnknown } = view;
-  const head = (
+  const facts = (
     <>
-      Контекст
       <span className={`ml-auto font-normal tabular-nums ${LEVEL_COLOR[fill.level]}`}>
         {percentLabel(fill.percent)}
       </span>
@@ -59,7 +58,12 @@ export function ContextCard({
     </>
   );
   return (
-    <FoldingCard label="Контекст разговора" headLabel="«Контекст» разговора" {...{ head, open, onOpenChange }}>
+    <FoldingCard
+      label="Контекст разговора"
+      headLabel="«Контекст» разговора"
+      title="Контекст"
+      {...{ facts, open, onOpenChange }}
+    >
       <p className="flex justify-between gap-2 text-muted-foreground">
         <span>{summaryLabel(view)}</span>
         <span className="tabular-nums">

@@ -54,7 +54,12 @@ export function ContextColumnLayout({ column, children }: ContextColumnLayoutPro
       data-column-mode={mode}
       className="relative flex min-h-0 flex-1 flex-col group-data-under/main:hidden"
     >
-      <div inert={covered} style={{ marginLeft: left, marginRight: right }} className="flex min-h-0 flex-1 flex-col">
+      <div
+        data-chat-column
+        inert={covered}
+        style={{ marginLeft: left, marginRight: right }}
+        className="flex min-h-0 flex-1 flex-col"
+      >
         {children}
       </div>
       {covered && <Backdrop onClose={shown.onClose} />}

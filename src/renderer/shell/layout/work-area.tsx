@@ -34,24 +34,22 @@ export function WorkArea({
     // Beside a wide sidebar in a small window it goes on past the edge, rather than stand a letter wide.
     <div className="relative flex min-w-80 flex-1">
       <div inert={covered} className={mergeClasses('flex min-w-0 flex-1', under && 'flex-col')}>
-        <div
-          id="main"
-          data-under={under || undefined}
-          className={mergeClasses('group/main flex min-w-0 flex-col', !under && 'flex-1')}
-        >
-          {children}
-        </div>
-        {beside && (
-          <ResizableHandle
-            label="Ширина правой панели"
-            panel="right"
-            width={width}
-            bounds={bounds}
-            onResize={resize}
-            onResized={remember}
-            onDoubleClick={reset}
-          />
-        )}
+        <main className={mergeClasses('flex min-w-0', !under && 'flex-1')}>
+          <div id="main" data-under={under || undefined} className="group/main flex min-w-0 flex-1 flex-col">
+            {children}
+          </div>
+          {beside && (
+            <ResizableHandle
+              label="Ширина правой панели"
+              panel="right"
+              width={width}
+              bounds={bounds}
+              onResize={resize}
+              onResized={remember}
+              onDoubleClick={reset}
+            />
+          )}
+        </main>
         {aside && (
           <div
             id="aside"

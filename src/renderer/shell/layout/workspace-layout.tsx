@@ -50,26 +50,28 @@ export function WorkspaceLayout({
         <AppMenuButton />
         <SidebarToggle open={open} onToggle={toggle} />
       </div>
-      <div
-        ref={bar}
-        id="sidebar"
-        hidden={!open}
-        data-sidebar-hidden={open ? undefined : ''}
-        style={{ width }}
-        className="shrink-0 overflow-hidden bg-sidebar"
-      >
-        {sidebar}
-      </div>
-      {open && (
-        <ResizableHandle
-          label="Ширина боковой панели"
-          panel="left"
-          width={width}
-          bounds={SIDEBAR_WIDTH}
-          onResize={setWidth}
-          onResized={sidebarView().setPanelWidth}
-        />
-      )}
+      <section aria-label="Боковая панель" className={open ? 'flex shrink-0' : 'hidden'}>
+        <div
+          ref={bar}
+          id="sidebar"
+          hidden={!open}
+          data-sidebar-hidden={open ? undefined : ''}
+          style={{ width }}
+          className="shrink-0 overflow-hidden bg-sidebar"
+        >
+          {sidebar}
+        </div>
+        {open && (
+          <ResizableHandle
+            label="Ширина боковой панели"
+            panel="left"
+            width={width}
+            bounds={SIDEBAR_WIDTH}
+            onResize={setWidth}
+            onResized={sidebarView().setPanelWidth}
+          />
+        )}
+      </section>
       <WorkArea aside={aside} asideMaximized={asideMaximized} cover={cover} sidebarWidth={open ? width : 0}>
         {children}
       </WorkArea>

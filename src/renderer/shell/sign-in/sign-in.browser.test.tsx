@@ -208,6 +208,19 @@ test('signing out brings the sign-in screen back', async () => {
   await expect.element(email).toHaveFocus();
 });
 
+test('a start without the server still calls the person by name, until they sign out', async () => {
+  const body = { user: { id: 'usr_1', name: 'Анна Соколова' } };
+  const account = (name: string) => page.getByRole('button', { name });
+  await openApp({ signedIn: true, answers: { apiRequest: () => ({ outcome: 'response', status: 200, body }) } });
+  await expect.element(account('Анна Соколова')).toBeVisible();
+  await openApp({ signedIn: true });
+  await expect.element(account('Анна Соколова')).toBeVisible();
+  await openApp();
+  await expect.element(email).toBeVisible();
+  await openApp({ signedIn: true });
+  await expect.element(account('orvanta.example.org')).toBeVisible();
+});
+
 test('an engine that does not start can be started again', async () => {
   await openApp({ signedIn: true, engine: 'idle' });
   await expect.element(page.getByRole('alert')).toHaveTextContent('Ассистент не запустился.');

@@ -52,7 +52,7 @@ export function useChatPanel(): ChatPanel {
 
 /** The side panel's state, and what it shows; null while it is closed. */
 export function useSidePanelOfChat(): ChatPanel & { readonly node: ReactNode } {
-  const { open, composerSink, messageOpener, threadSource, requests } = useWorkspace();
+  const { open, actions, composerSink, messageOpener, threadSource, requests } = useWorkspace();
   const chat = useSelected(open, (state) => state.chat);
   const isCovered = useOpenCover() !== null;
   const isDeciding = usePendingDecision(requests.asked, sessionIdOf(chat)) !== null;
@@ -115,9 +115,11 @@ export function useSidePanelOfChat(): ChatPanel & { readonly node: ReactNode } {
     flushSync(side.uncoverChat);
     focusComposer();
   };
-  const ensureSession = async () => {
+  const ensureSession = async (site: string) => {
     if (!threadSource.current) throw new Error('No chat is open for the browser panel');
-    return (await threadSource.current()).sessionID;
+    const { sessionID } = await threadSource.current();
+    actions.nameUnasked(sessionID, site);
+    return sessionID;
   };
   const canWrite = chat !== null && !chat.readOnly && !chat.temporary && !chat.unread;
 
@@ -165,7 +167,7 @@ export function useSidePanelOfChat(): ChatPanel & { readonly node: ReactNode } {
 
 /** The sites of the open chat's preset, which open beside a new chat by themselves. */
 function usePresetSites(showBrowser: () => void): readonly string[] {
-  const { open, start, unsent, dictations, threadSource, refreshSessions } = useWorkspace();
+  const { open, actions, start, unsent, dictations, threadSource, refreshSessions, presetOf } = useWorkspace();
   const chat = useSelected(open, (state) => state.chat);
   const { sites } = useChatPreset(chat);
   usePresetDraftBrowser({
@@ -179,7 +181,11 @@ function usePresetSites(showBrowser: () => void): readonly string[] {
       return works.includes(true) || unsent.holdsWork(left) || dictations.holdsWork(left);
     },
     showBrowser,
-    onKept: rememberPresetChat,
+    onKept(sessionID, presetId) {
+      rememberPresetChat(sessionID, presetId);
+      const title = presetOf({ presetId })?.document.title;
+      if (title) actions.nameUnasked(sessionID, title);
+    },
     onDiscarded: refreshSessions,
   });
   return sites;

@@ -84,14 +84,14 @@ function UnreadChat({ title }: { readonly title: string }) {
   return (
     <>
       <ChatHeader title={title} />
-      <main className="flex flex-1 flex-col items-center justify-center gap-4 px-4 pb-12 text-center">
+      <div className="flex flex-1 flex-col items-center justify-center gap-4 px-4 pb-12 text-center">
         <p role="alert" className="max-w-prose text-balance">
           Не удалось загрузить переписку. Попробуйте ещё раз.
         </p>
         <Button ref={takeFreeFocus} look="primary" off={reading} onClick={readAgain}>
           Повторить
         </Button>
-      </main>
+      </div>
     </>
   );
 }
@@ -126,7 +126,7 @@ function IdlePane() {
   const engineReady = engine.status === 'ready' && !starting;
   const { message, action } = idlePane({ problem, stall: engineStall(engine), opening, engineReady });
   return (
-    <main className="flex flex-1 flex-col items-center justify-center gap-4 px-4 pb-12 text-center">
+    <div className="flex flex-1 flex-col items-center justify-center gap-4 px-4 pb-12 text-center">
       <p
         role={problem === null ? 'status' : 'alert'}
         className={`max-w-prose text-balance ${action === 'none' ? 'text-muted-foreground' : ''}`}
@@ -147,6 +147,6 @@ function IdlePane() {
           Новый чат
         </Button>
       )}
-    </main>
+    </div>
   );
 }

@@ -2,6 +2,8 @@ import { useQueryClient } from '@tanstack/react-query';
 import { useEffect } from 'react';
 import type { SessionState } from '../../../shared/session-state.ts';
 import { ToolDecisionsContext } from '../../connectors/tool-decisions.ts';
+import { onForbidden } from '../../organisation/call-admin.ts';
+import { canManageCatalog } from '../../organisation/catalogue-records.ts';
 import { rereadPerson, usePerson } from '../../organisation/person.ts';
 import { bridge } from '../../page-bridge.ts';
 import { closeBugReport, openBugReport, useBugReportOpening } from '../../settings/bug-report/bug-report-opening.ts';
@@ -28,7 +30,7 @@ export function WorkspaceSettings({ state, aboutHasNews, onAboutSeen }: Workspac
   const isOpen = target !== null;
   const dialog = useLater(isOpen ? settingsDialog : null);
   const person = usePerson();
-  useFollowedPerson(isOpen);
+  useFollowedPerson(isOpen, canManageCatalog(person?.role ?? null));
   useMenuCommand('about', () => openSettings({ tab: 'about' }));
   if (!target || !dialog) return null;
 
@@ -57,11 +59,13 @@ export function WorkspaceSettings({ state, aboutHasNews, onAboutSeen }: Workspac
 }
 
 /** Somebody may have given the person another role or department, or taken one away. */
-function useFollowedPerson(settingsOpen: boolean): void {
+function useFollowedPerson(settingsOpen: boolean, administers: boolean): void {
   const cache = useQueryClient();
   useEffect(() => {
     if (settingsOpen) void rereadPerson(cache);
   }, [settingsOpen, cache]);
+  // Others are refused something whenever they open their departments' skills.
+  useEffect(() => (administers ? onForbidden(() => void rereadPerson(cache)) : undefined), [administers, cache]);
   useEffect(
     () =>
       bridge().chat.onStateNotice(({ kind }) => {

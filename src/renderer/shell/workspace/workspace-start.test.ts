@@ -17,6 +17,7 @@ interface Prepared {
 
 function prepareStart({ answers = {}, sessions = [], madeInVain }: Prepared = {}) {
   main.reset({ answers });
+  vi.stubGlobal('localStorage', { getItem: () => null, setItem() {} });
   const open = createOpenChat();
   const opened: string[] = [];
   const onReady = vi.fn();

@@ -8,7 +8,7 @@ import { createObservable, type Observable } from '../../state/observable.ts';
 import type { ChatActions } from './actions/chat-actions.ts';
 import type { ActiveChat } from './active-chat.ts';
 import type { OpenChat } from './open-chat.ts';
-import { readStoredModel } from './stored-model.ts';
+import { readStoredModel, storeModelNames } from './stored-model.ts';
 
 const CATALOG_RETRY_MS = 10_000;
 /** How long the first chat waits for the models: it can be read without them, and the server may say nothing. */
@@ -67,6 +67,7 @@ export function createWorkspaceStart({ open, actions, readSessions, ...deps }: W
 
   const readModels = coalesced(async () => {
     const models = await bridge().chat.models();
+    if (models.ok) storeModelNames(models.value);
     start.set(models.ok ? { catalog: 'ready', models: models.value } : { catalog: 'unreachable' });
   });
 

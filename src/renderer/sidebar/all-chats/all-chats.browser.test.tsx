@@ -9,7 +9,7 @@ import { messageField } from '../../testing/message-field.ts';
 import { openApp } from '../../testing/open-app.tsx';
 import { session, thread } from '../../testing/sample-chats.ts';
 
-const screen = page.getByRole('region', { name: 'Все чаты' });
+const screen = page.getByRole('main', { name: 'Все чаты' });
 const list = screen.getByRole('list', { name: 'Список чатов' });
 const search = screen.getByRole('searchbox');
 const box = (title: string) => list.getByRole('checkbox', { name: `Выбрать «${title}»` });

@@ -2,11 +2,12 @@ import { useMemo } from 'react';
 import { THREAD_LIST_QUERY_MAX } from '../../../contract/thread-limits.ts';
 import type { LocalSession } from '../../../shared/engine-session.ts';
 import { SEARCH_DELAY_MS, useDelayed } from '../../state/use-delayed.ts';
+import { useKnownPages } from '../queries/known-pages.ts';
 import { useConnection } from '../queries/list-connection.ts';
 import { usePendingPages } from '../queries/pending-pages.ts';
 import { serverKnowledge, type ThreadListRequest, useServerThreads } from '../queries/server-threads.ts';
 import { useFirstWords } from '../rows/first-words.ts';
-import { compareRows, DEFAULT_ORDER, mergeThreadRows, type RowOrder } from '../rows/merge-thread-rows.ts';
+import { compareRows, mergeThreadRows, type RowOrder } from '../rows/merge-thread-rows.ts';
 import { useSameRows } from '../rows/same-rows.ts';
 import { serverQuery, titleMatcher } from '../search/title-search.ts';
 
@@ -42,7 +43,7 @@ export function useListedChats({ section = 'all', filter, order, search, local, 
     [section, filter, order, settled],
   );
   const list = useServerThreads(request, { keepPrevious: true });
-  const keptPages = useKeptPages(section, filter);
+  const keptPages = useKnownPages(request);
   // Without an answer, what is known from before is searched and put in order here.
   const isUnanswered = list.isError && list.data === undefined;
   const knownPages = isUnanswered ? keptPages : list.data?.pages;
@@ -72,16 +73,6 @@ export function useListedChats({ section = 'all', filter, order, search, local, 
     return merged.filter(({ title, server }) => typed === '' || (server !== null && isSearched) || isMatch(title));
   }, [merged, typed, isLagging, isUnanswered]);
   return { rows: useSameRows(rows), list, connection, typed, settled, isLagging };
-}
-
-/** What the server has told of these chats before. In place of those further down there are the chats of this device. */
-function useKeptPages(section: string, filter: Filter) {
-  const request = useMemo(
-    () => ({ section, archived: ARCHIVED[filter], ...DEFAULT_ORDER }) as const,
-    [section, filter],
-  );
-  const { data } = useServerThreads(request, { enabled: false });
-  return useMemo(() => data?.pages.map((page) => ({ ...page, onServer: [] })), [data]);
 }
 
 interface EmptyList {

@@ -34,6 +34,8 @@ export const ChatRow = memo(function ChatRow({ row, active, showMeta = true }: C
   const live = useLiveView(row.id);
   const status = rowStatus({ live: row.local && live, serverUnread: row.serverUnread, open: active });
   const label = statusLabel(status, live.permissionKind);
+  /** The menu's button takes room only while it is seen, and moves no mark of the row when it comes. */
+  const behindButton = status.kind === 'idle' ? 'order-last' : '';
   if (renaming) return <li className="h-8 [anchor-name:--renamed-chat]" />;
 
   const openMenu = (event: MouseEvent) => {
@@ -61,7 +63,7 @@ export const ChatRow = memo(function ChatRow({ row, active, showMeta = true }: C
       onDragStart={drag}
       onClick={() => rows.open(row)}
       onContextMenu={openMenu}
-      className="group flex h-8 cursor-pointer items-center gap-1.5 rounded-control pr-1 text-small hover:bg-border/50 data-active:bg-border data-active:font-medium data-menu-open:bg-border/50"
+      className="group flex h-8 cursor-pointer items-center gap-1.5 rounded-control pr-1 text-small hover:bg-border/50 data-active:font-medium data-menu-open:bg-border/50 group-not-data-covered/chats:data-active:bg-border"
     >
       <button
         ref={rows.titleDrawn}
@@ -81,13 +83,15 @@ export const ChatRow = memo(function ChatRow({ row, active, showMeta = true }: C
           role="img"
           aria-label={`Задач по расписанию: ${tasks}`}
           data-hint="Задачи по расписанию"
-          className="shrink-0 text-caption text-muted-foreground"
+          className={`shrink-0 text-caption text-muted-foreground ${behindButton}`}
         >
           ◷ {tasks}
         </span>
       )}
-      {badge && (showMeta || badge.kind !== 'device') && <Badge badge={badge} />}
-      <span className="grid size-6 shrink-0 *:col-start-1 *:row-start-1">
+      {badge && (showMeta || badge.kind !== 'device') && <Badge badge={badge} className={behindButton} />}
+      <span
+        className={`grid h-6 shrink-0 grid-cols-[1.5rem] justify-end *:col-start-1 *:row-start-1 group-hover:w-6 group-has-focus-visible:w-6 group-data-menu-open:w-6 ${status.kind === 'idle' ? 'w-0' : 'w-6'}`}
+      >
         {status.kind !== 'idle' && (
           <span
             role="img"
@@ -129,11 +133,11 @@ export const BADGE_ICONS: Readonly<Record<RowBadge['kind'], LucideIcon>> = {
   unsynced: CloudOff,
 };
 
-function Badge({ badge }: { badge: RowBadge }) {
+function Badge({ badge, className }: { readonly badge: RowBadge; readonly className: string }) {
   const Icon = BADGE_ICONS[badge.kind];
   const label = badgeLabel(badge);
   return (
-    <span role="img" aria-label={label} data-hint={label} className="shrink-0 text-muted-foreground">
+    <span role="img" aria-label={label} data-hint={label} className={`shrink-0 text-muted-foreground ${className}`}>
       <Icon aria-hidden="true" size={14} />
     </span>
   );

@@ -227,6 +227,9 @@ test('a title that could not be stored isn’t shown as if it were, and can be s
 test('a deleted chat that was open makes room for another of this device; one that can’t be deleted comes back', async () => {
   main.answers.chatDeleteSession = () => refusal('Нет связи');
   await choose('a', 'KeyD');
+  await expect
+    .element(page.getByRole('dialog', { name: 'Удалить чат?' }))
+    .toHaveAccessibleDescription('«a» Действие необратимо.');
   await page.getByRole('button', { name: 'Отмена' }).click();
   await expect.element(row('a')).toHaveFocus();
   await choose('a', 'KeyD');

@@ -1,5 +1,5 @@
 import { type Query, useQueryClient } from '@tanstack/react-query';
-import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useSelected } from '../../state/observable.ts';
 import { useTaskBoard } from '../../tasks/task-queries.ts';
 import { useOwnDevice } from '../queries/local-sessions.ts';
@@ -59,15 +59,7 @@ export function ChatRowsScope({ activeId, order, onOpen, onActiveDeleted, onNewC
     rows.know({ taskCounts });
   }, [rows, board]);
 
-  const cache = useQueryClient();
-  // Keys and the search open chats that are out of sight, too.
-  useEffect(() => {
-    const title = activeId === null ? null : titleOf(area.current, activeId);
-    // At the start the rows still move.
-    const isFirst = ({ state }: Query) => state.data === undefined;
-    const arriving = cache.isFetching({ queryKey: SERVER_THREADS_KEY, type: 'active', predicate: isFirst });
-    if (arriving === 0) title?.scrollIntoView({ block: 'nearest' });
-  }, [cache, activeId]);
+  useActiveInView(area, activeId, activeId !== null && ids.includes(activeId));
   const deleting = useSelected(rows, (current) => current.deleting);
   /** Another chat takes the place of the open one. */
   const leave = ({ id }: SidebarRow) => {
@@ -97,4 +89,27 @@ export function ChatRowsScope({ activeId, order, onOpen, onActiveDeleted, onNewC
       {deleting && <DeleteChatDialog row={deleting} focus={focus} onDelete={leave} />}
     </ChatRowsContext>
   );
+}
+
+/** A chat that has just begun is listed so soon. */
+const LISTED_WITHIN_MS = 5000;
+
+/** Brings the row of the chat that has been opened into view: keys and the search open chats that are out of sight, too. */
+function useActiveInView(area: RefObject<HTMLElement | null>, activeId: string | null, isDrawn: boolean): void {
+  const cache = useQueryClient();
+  const awaited = useRef<{ readonly id: string; readonly until: number }>(null);
+  useEffect(() => {
+    // At the start the rows still move.
+    const isFirst = ({ state }: Query) => state.data === undefined;
+    const arriving = cache.isFetching({ queryKey: SERVER_THREADS_KEY, type: 'active', predicate: isFirst });
+    const isWanted = activeId !== null && arriving === 0;
+    awaited.current = isWanted ? { id: activeId, until: performance.now() + LISTED_WITHIN_MS } : null;
+  }, [cache, activeId]);
+  useEffect(() => {
+    const { id, until } = awaited.current ?? { id: null, until: 0 };
+    if (!isDrawn || id === null || id !== activeId) return;
+    awaited.current = null;
+    // Whoever unfolds a list later looks at something else.
+    if (performance.now() < until) titleOf(area.current, id)?.scrollIntoView({ block: 'nearest' });
+  }, [area, activeId, isDrawn]);
 }

@@ -32,6 +32,7 @@ export function DeleteChatDialog({ row, focus, onDelete }: DeleteChatDialogProps
   return (
     <ConfirmDialog
       title="Удалить чат?"
+      subject={`«${row.title}»`}
       body="Действие необратимо."
       confirmLabel="Удалить"
       cancelLabel="Отмена"

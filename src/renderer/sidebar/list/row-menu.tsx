@@ -42,7 +42,7 @@ export function RowMenu(props: RowMenuProps) {
   if (menu && menu !== drawn.menu) setDrawn({ menu, count: drawn.count + 1 });
   return (
     // It is there from the beginning: it has to know whether keys or the pointer have opened it.
-    <DropdownMenu modal={false} open={menu !== null} onOpenChange={rows.closeMenu}>
+    <DropdownMenu open={menu !== null} onOpenChange={rows.closeMenu}>
       {drawn.menu && <OpenRowMenu key={drawn.count} menu={drawn.menu} {...props} />}
     </DropdownMenu>
   );

@@ -7,6 +7,7 @@ import { CommandItem } from '../../kit/command.tsx';
 import { useNow } from '../../state/now.ts';
 import { relativeTime } from '../../wording/relative-time.ts';
 import type { SidebarRow } from '../rows/sidebar-row.ts';
+import { readableSnippet } from './readable-snippet.ts';
 
 interface ChatItemProps {
   readonly row: SidebarRow;
@@ -101,7 +102,7 @@ export function ArchivedBadge() {
 
 /** Part of a message, with what was sought marked in it. */
 function Snippet({ text }: { readonly text: string }) {
-  return snippetPieces(text).map((piece, index) =>
+  return snippetPieces(readableSnippet(text)).map((piece, index) =>
     piece.matched ? (
       // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of one text never move
       <mark key={index} className="rounded-[0.2em] bg-attention/25 text-foreground">

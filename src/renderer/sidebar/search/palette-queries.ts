@@ -6,11 +6,12 @@ import type { LocalSession } from '../../../shared/engine-session.ts';
 import type { ThreadListPage } from '../../../shared/thread-list.ts';
 import { bridge, refusalOf } from '../../page-bridge.ts';
 import { wasDeletedHere } from '../queries/deleted-here.ts';
+import { useKnownPages } from '../queries/known-pages.ts';
 import { OFFLINE_REASONS } from '../queries/list-connection.ts';
 import { usePendingPages } from '../queries/pending-pages.ts';
 import { CHATS_SECTION, serverKnowledge, type ThreadListRequest, useServerThreads } from '../queries/server-threads.ts';
 import { useFirstWords } from '../rows/first-words.ts';
-import { mergeThreadRows } from '../rows/merge-thread-rows.ts';
+import { compareRows, DEFAULT_ORDER, mergeThreadRows } from '../rows/merge-thread-rows.ts';
 import type { SidebarRow } from '../rows/sidebar-row.ts';
 import { serverQuery } from './title-search.ts';
 
@@ -21,6 +22,8 @@ const MEMORY_MS = 300_000;
 
 type Rows = readonly SidebarRow[];
 
+const LATEST_FIRST = compareRows(DEFAULT_ORDER);
+
 /** The chats that are known without asking, the latest first. */
 export function useKnownChats(
   local: readonly LocalSession[],
@@ -29,16 +32,20 @@ export function useKnownChats(
   const { known: firstWords } = useFirstWords();
   const list = useServerThreads(CHATS_SECTION, { refetchOnMount: false });
   const pages = usePendingPages(list.data?.pages, CHATS_SECTION);
+  const known = usePendingPages(useKnownPages(CHATS_SECTION), CHATS_SECTION);
   const isComplete = pages.length === 0 || !list.hasNextPage;
   return useMemo(() => {
     const { onServer, deleting } = serverKnowledge(pages);
+    const all = { server: threadsOf(known), local, firstWords, deleting: serverKnowledge(known).deleting };
     const lists = { server: threadsOf(pages), local, firstWords, deleting };
     return {
       loaded: mergeThreadRows({ ...lists, serverComplete: isComplete, onServer }),
       // Those that the server has further down are its to find, as long as it can.
-      searchable: mergeThreadRows({ ...lists, serverComplete: true, ...(!serverFailed && { onServer }) }),
+      searchable: mergeThreadRows({ ...all, serverComplete: true, ...(!serverFailed && { onServer }) }).sort(
+        LATEST_FIRST,
+      ),
     };
-  }, [pages, isComplete, local, firstWords, serverFailed]);
+  }, [pages, known, isComplete, local, firstWords, serverFailed]);
 }
 
 const threadsOf = (pages: readonly ThreadListPage[]) => pages.flatMap(({ items }) => items);

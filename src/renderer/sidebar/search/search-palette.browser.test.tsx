@@ -82,6 +82,23 @@ test('what comes late takes the highlight from the offer of a new chat', async (
   await expect.element(highlighted).toHaveTextContent('План');
 });
 
+test('without the server, every chat of the column is found, also those of other computers', async () => {
+  let isAway = false;
+  await openPalette({
+    chatListThreads: (request) => {
+      if (isAway || request?.section === 'all') return refusal('unreachable');
+      return request?.section === 'ungrouped' ? listed(thread('plan', { info: { title: 'План' } })) : listed();
+    },
+    chatSearchTranscripts: () => refusal('unreachable'),
+  });
+  await expect.element(page.getByText('План', { exact: true })).toBeInTheDocument();
+  isAway = true;
+  await userEvent.keyboard('план');
+  await expect.poll(() => items('Чаты')).toEqual(['План']);
+  await expect.element(palette.getByText('Поиск по переписке недоступен без связи с сервером')).toBeVisible();
+  await expect.poll(() => items('Чаты')).toEqual(['План']);
+});
+
 test('Escape empties the field first; a new chat with the query keeps what was written', async () => {
   await openPalette({
     chatListThreads: () => refusal('unreachable'),

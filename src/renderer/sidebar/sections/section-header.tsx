@@ -59,22 +59,24 @@ export function SectionHeader({ section, title, place, view, collapsed, onNewCha
       ) : (
         <SectionTitle section={section} title={title} place={place} collapsed={collapsed} />
       )}
-      {children}
-      {group && !isRenaming && (
-        <HeaderButton
-          label={`Новый чат в группе ${title}`}
-          hint="Новый чат в этой группе"
-          onPress={() => onNewChatIn(null, group.id)}
+      <HeaderButtons>
+        {group && !isRenaming && (
+          <HeaderButton
+            label={`Новый чат в группе ${title}`}
+            hint="Новый чат в этой группе"
+            onPress={() => onNewChatIn(null, group.id)}
+          />
+        )}
+        <SectionMenu
+          section={section}
+          title={title}
+          view={view}
+          place={place}
+          onRename={() => setRenaming(true)}
+          onDelete={() => setDeleting(true)}
         />
-      )}
-      <SectionMenu
-        section={section}
-        title={title}
-        view={view}
-        place={place}
-        onRename={() => setRenaming(true)}
-        onDelete={() => setDeleting(true)}
-      />
+      </HeaderButtons>
+      {children}
       {group && isDeleting && <DeleteGroup section={section} group={group} onClose={() => setDeleting(false)} />}
     </div>
   );
@@ -111,6 +113,15 @@ function SectionTitle({
         <Chevron open={!collapsed} />
       </button>
     </h2>
+  );
+}
+
+/** They take room only while they are seen; until then they lie over the end of the name. */
+export function HeaderButtons({ children }: { readonly children: ReactNode }) {
+  return (
+    <span className="flex w-0 shrink-0 justify-end gap-0.5 *:shrink-0 group-focus-within/header:w-auto group-hover/header:w-auto has-data-[state=open]:w-auto">
+      {children}
+    </span>
   );
 }
 

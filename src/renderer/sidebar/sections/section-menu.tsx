@@ -73,7 +73,7 @@ export function SectionMenu({ section, title, view, place, onRename, onDelete }:
 
   return (
     // A modal one has the whole page styled anew, long lists with it.
-    <DropdownMenu modal={false}>
+    <DropdownMenu>
       <DropdownMenuTrigger asChild>
         <Button
           ref={button}

@@ -17,7 +17,7 @@ import { useSidebarView } from '../view/sidebar-view-store.ts';
 import { BucketBlock } from './bucket-block.tsx';
 import { OLDER_BUCKET, olderThan, type RowBucket } from './bucket-rows.ts';
 import { RolledUpStatus } from './rolled-up-status.tsx';
-import { focusSectionHeader, HeaderButton, type NewChatIn, SectionHeader } from './section-header.tsx';
+import { focusSectionHeader, HeaderButton, HeaderButtons, type NewChatIn, SectionHeader } from './section-header.tsx';
 import type { GroupPlace } from './section-menu.tsx';
 import { useDropTarget } from './use-drop-target.ts';
 import { UNGROUPED_SECTION, useBuckets, useSectionRows } from './use-section-rows.ts';
@@ -98,11 +98,13 @@ export const SidebarSection = memo(function SidebarSection(props: SidebarSection
                 <ArchiveOlder section={id} rows={bucket.rows} isMore={list.hasNextPage} request={request} />
               )}
               {bucket.folder !== undefined && foldersHere.has(bucket.folder) && (
-                <HeaderButton
-                  label={`Новый чат в папке ${bucket.label}`}
-                  hint="Новый чат в этой папке"
-                  onPress={() => onNewChatIn(bucket.folder ?? null, place?.group.id ?? null)}
-                />
+                <HeaderButtons>
+                  <HeaderButton
+                    label={`Новый чат в папке ${bucket.label}`}
+                    hint="Новый чат в этой папке"
+                    onPress={() => onNewChatIn(bucket.folder ?? null, place?.group.id ?? null)}
+                  />
+                </HeaderButtons>
               )}
             </BucketBlock>
           ))}

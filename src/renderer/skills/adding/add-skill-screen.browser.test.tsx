@@ -122,7 +122,7 @@ test('nothing is sent on once the session has ended', async () => {
 test('a refused folder keeps its name, and a made one is chosen', async () => {
   const answers = [replied(409, { error: 'conflict' }), replied(201, { id: 'new', name: 'Письма' })];
   const { onFolderAdded } = await open(() => answers.shift()!);
-  await press('Папка');
+  await userEvent.click(page.getByRole('combobox', { name: 'Папка', exact: true }));
   await userEvent.click(page.getByRole('option', { name: 'Новая папка' }));
   const field = page.getByRole('textbox', { name: 'Название новой папки' });
   await expect.element(field).toHaveFocus();
@@ -130,6 +130,6 @@ test('a refused folder keeps its name, and a made one is chosen', async () => {
   await expect.element(page.getByRole('alert')).toHaveTextContent('Такая запись уже есть');
   await expect.element(field).toHaveValue(' Письма');
   await userEvent.keyboard('{Enter}');
-  await expect.element(page.getByRole('button', { name: 'Папка', exact: true })).toHaveFocus();
+  await expect.element(page.getByRole('combobox', { name: 'Папка', exact: true })).toHaveFocus();
   expect(onFolderAdded).toHaveBeenCalledWith({ id: 'new', name: 'Письма', scopeKey: 'personal' });
 });

@@ -11,7 +11,7 @@ import {
 } from '../../kit/dialog.tsx';
 import { AdminProgress } from '../../kit/progress-line.tsx';
 import { AdminNotice } from '../../kit/settings/admin-notice.tsx';
-import { Input } from '../../kit/text-field.tsx';
+import { Labeled } from '../../kit/settings/setting-fields.tsx';
 
 interface ArchiveUploadDialogProps {
   readonly fileName: string;
@@ -46,13 +46,7 @@ export function ArchiveUploadDialog(props: ArchiveUploadDialogProps) {
               сотрудники. Если в архиве один навык, поле можно оставить пустым: он ляжет в корень.
             </DialogDescription>
           </DialogHeader>
-          <Input
-            aria-label="Название папки"
-            placeholder="Название папки"
-            value={folder}
-            readOnly={busy}
-            onChange={({ target }) => setFolder(target.value)}
-          />
+          <Labeled label="Название папки" value={folder} readOnly={busy} onChange={setFolder} />
           <label className="flex items-start gap-2.5 text-small">
             <input
               type="checkbox"

@@ -15,7 +15,12 @@ export function AreaFilter({ areas, chosen, onChange }: AreaFilterProps) {
   return (
     <Popover>
       <PopoverTrigger asChild>
-        <Button look="outline" aria-label="Области" className="max-w-56 justify-between px-3 font-normal">
+        <Button
+          role="combobox"
+          look="outline"
+          aria-label="Области"
+          className="max-w-56 justify-between px-3 font-normal"
+        >
           <span className="truncate">{summary(areas, chosen)}</span>
           <ChevronDown aria-hidden="true" size={14} className="shrink-0 text-muted-foreground" />
         </Button>

@@ -70,6 +70,7 @@ export function CatalogueSkill({ skill, administration, selfId, isOpen, onOpen }
       actions={(opener) => (
         <>
           <OptionPicker
+            quiet
             label={`Чей навык ${name}`}
             options={optionsFor(skill)}
             value={scopeOptionOf(scope)}
@@ -79,6 +80,7 @@ export function CatalogueSkill({ skill, administration, selfId, isOpen, onOpen }
             className="w-44"
           />
           <OptionPicker
+            quiet
             label={`Папка навыка ${name}`}
             options={[
               { value: ROOT, label: 'В корне' },
@@ -104,22 +106,20 @@ export function CatalogueSkill({ skill, administration, selfId, isOpen, onOpen }
         </>
       )}
     >
-      <div className="rounded-control bg-muted/50 p-3">
-        {scope.kind === 'personal' ? (
-          <p className="text-small text-muted-foreground">
-            Личный навык не выдаётся — чтобы поделиться, его переносят в отдел.
-          </p>
-        ) : (
-          <RecordAccess
-            kind="skill"
-            record={skill}
-            grants={load}
-            users={administration.people}
-            groups={departments}
-            changes={changes}
-          />
-        )}
-      </div>
+      {scope.kind === 'personal' ? (
+        <p className="text-small text-muted-foreground">
+          Личный навык не выдаётся — чтобы поделиться, его переносят в отдел.
+        </p>
+      ) : (
+        <RecordAccess
+          kind="skill"
+          record={skill}
+          grants={load}
+          users={administration.people}
+          groups={departments}
+          changes={changes}
+        />
+      )}
     </PanelRow>
   );
 }

@@ -1,12 +1,11 @@
 import { useState } from 'react';
 import { asJsonObject } from '../../../contract/json-object.ts';
 import { pluralRu } from '../../../shared/plural-ru.ts';
-import { Button } from '../../kit/button.tsx';
 import { OptionPicker } from '../../kit/option-picker.tsx';
 import { AdminAction, AdminEmpty, AdminList, AdminRow, AdminSection } from '../../kit/settings/admin-list.tsx';
 import { useUnsaved } from '../../kit/settings/leave-guard.tsx';
+import { NewEntry } from '../../kit/settings/new-entry.tsx';
 import { NewName } from '../../kit/settings/new-name.tsx';
-import { Input } from '../../kit/text-field.tsx';
 import type { FolderRecord } from '../../organisation/catalogue-records.ts';
 import { grantsWarning } from '../../organisation/grants.ts';
 import { scopeOptionOf, scopeRefOf } from '../../organisation/record-scope.ts';
@@ -31,22 +30,12 @@ export function SkillFoldersSection({ administration }: { readonly administratio
   return (
     <AdminSection title={list ? `Папки · ${list.length}` : 'Папки'}>
       <form
-        className="flex items-center gap-2"
         onSubmit={(event) => {
           event.preventDefault();
           void create();
         }}
       >
-        <Input
-          aria-label="Название новой папки"
-          placeholder="Название новой папки"
-          value={name}
-          readOnly={busy}
-          onChange={({ target }) => setName(target.value)}
-        />
-        <Button look="outline" off={busy || isNameless} onClick={create}>
-          Завести
-        </Button>
+        <NewEntry label="Название новой папки" name={name} busy={busy} onWrite={setName} onCreate={create} />
       </form>
       {list === null || list.length === 0 ? (
         <AdminEmpty>{list ? 'Папок пока нет — навыки лежат в корне' : (folders.failure ?? 'Загружаем…')}</AdminEmpty>
@@ -130,6 +119,7 @@ function FolderRow({ folder, administration, isRenamed, onRename }: FolderRowPro
         !isRenamed && (
           <>
             <OptionPicker
+              quiet
               label={`Чья папка ${name}`}
               options={optionsFor(folder)}
               value={scopeOptionOf(scope)}

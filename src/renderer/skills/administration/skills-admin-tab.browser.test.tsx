@@ -107,7 +107,7 @@ test('only who knows how many people a department has says that nobody sees its 
 test('a skill moves once the person has read who loses it', async () => {
   answers.skillGrants = () => replied({ grants: [{ id: 'grant', subjectUserId: 'anna' }] });
   await open();
-  await press('Чей навык letter');
+  await userEvent.click(page.getByRole('combobox', { name: 'Чей навык letter' }).first());
   await userEvent.click(page.getByRole('option', { name: 'Общее для компании' }));
   await askedFor('Отдел «Продажи» → Общее для компании.');
   await askedFor('Выданные доступы будут сняты: 1.');

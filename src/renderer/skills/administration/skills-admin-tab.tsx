@@ -1,9 +1,10 @@
 import { type ReactNode, useRef, useState } from 'react';
 import { toggled } from '../../../shared/toggled.ts';
+import { AddButton } from '../../kit/add-button.tsx';
 import { Chevron } from '../../kit/chevron.tsx';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { SearchField } from '../../kit/search-field.tsx';
-import { AdminAction, AdminEmpty, AdminList, AdminSection } from '../../kit/settings/admin-list.tsx';
+import { AdminEmpty, AdminList, AdminSection } from '../../kit/settings/admin-list.tsx';
 import { AdminNotice } from '../../kit/settings/admin-notice.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
 import { useSeen } from '../../kit/use-seen.ts';
@@ -54,7 +55,7 @@ export function SkillsAdminTab({ role, ownGroups, selfId }: SkillsAdminTabProps)
       <SkillFoldersSection administration={administration} />
       <AdminSection
         title={list ? `Навыки · ${list.length}` : 'Навыки'}
-        action={<AdminAction label="Добавить" disabled={changes.busy} onClick={() => setAdding(true)} />}
+        action={<AddButton label="Добавить" off={changes.busy} onClick={() => setAdding(true)} />}
       >
         <div className="flex items-center gap-2">
           <SearchField
@@ -153,7 +154,7 @@ export function SkillsAdminTab({ role, ownGroups, selfId }: SkillsAdminTabProps)
 
 const RUN_LENGTH = 25;
 /** Of a row that fits on one line. */
-const ROW_HEIGHT_REM = 4.0625;
+const ROW_HEIGHT_REM = 4.5625;
 
 const inRuns = (skills: readonly CatalogRecord[]) =>
   Array.from({ length: Math.ceil(skills.length / RUN_LENGTH) }, (_, index) =>

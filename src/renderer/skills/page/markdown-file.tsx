@@ -41,7 +41,7 @@ const INERT = {
 };
 
 function SkillPicture({ src, alt }: { readonly src: string; readonly alt: string }) {
-  if (src) return <img src={src} alt={alt} className="max-w-full" />;
+  if (src) return <img src={src} alt={alt} className="max-w-full outline -outline-offset-1 outline-border" />;
   return <span className="text-muted-foreground">[картинка по внешнему адресу не показана{alt && `: ${alt}`}]</span>;
 }
 

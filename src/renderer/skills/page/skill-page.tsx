@@ -35,7 +35,7 @@ export function SkillPage({ row, onBack, onJump, ...actions }: SkillPageProps) {
       <Button
         ref={takeFreeFocus}
         size="small"
-        aria-label="Назад к списку навыков"
+        aria-label="Навыки. Назад к списку навыков"
         onClick={onBack}
         className="-ml-2.5 self-start text-muted-foreground"
       >

@@ -107,7 +107,7 @@ test('a mark leads to the other skill of the name, and back to what was on the s
   const target = settings.getByRole('listitem', { name: 'mail: Не работает' });
   await expect.element(target).toHaveFocus();
   await userEvent.keyboard('{Enter}');
-  await expect.element(button('Назад к списку навыков')).toHaveFocus();
+  await expect.element(button('Навыки. Назад к списку навыков')).toHaveFocus();
   await userEvent.keyboard('{Enter}');
   await expect.element(target).toHaveFocus();
   await expect.element(page.getByText('Показаны все навыки.')).toBeVisible();

@@ -1,7 +1,7 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
-import Plus from 'lucide-react/icons/plus';
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import type { SkillFolderRow, SkillRow } from '../../../shared/skill-row.ts';
+import { AddButton } from '../../kit/add-button.tsx';
 import { Button } from '../../kit/button.tsx';
 import { ChoiceGroup } from '../../kit/choice-group.tsx';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
@@ -148,7 +148,7 @@ function SkillList({ rows, isUnavailable, plans, folders, writable, screen }: Sk
     <>
       <div className="flex flex-col gap-2">
         <div className="flex flex-wrap items-center gap-2">
-          <div className="flex min-w-40 flex-1">
+          <div className="flex min-w-72 flex-1">
             <SearchField
               label={SEARCH}
               placeholder={SEARCH}
@@ -162,10 +162,7 @@ function SkillList({ rows, isUnavailable, plans, folders, writable, screen }: Sk
             value={filter}
             onChange={(next) => screen.search({ filter: next })}
           />
-          <Button look="primary" off={busy} onClick={() => screen.add()}>
-            <Plus aria-hidden="true" size={16} />
-            Добавить навык
-          </Button>
+          <AddButton label="Добавить навык" size="normal" off={busy} onClick={() => screen.add()} />
         </div>
         <p className="px-2 text-small text-muted-foreground tabular-nums">
           Работает {view.counts.enabled} из {view.counts.total}
@@ -176,9 +173,7 @@ function SkillList({ rows, isUnavailable, plans, folders, writable, screen }: Sk
       {rows === null && !isUnavailable && <AdminEmpty className="animate-late">Загрузка…</AdminEmpty>}
       {rows?.length === 0 && (
         <Nothing title="Навыков пока нет" reason="Загрузите свой или попросите администратора открыть доступ к общим.">
-          <Button look="outline" onClick={() => screen.add()}>
-            Добавить навык
-          </Button>
+          <AddButton label="Добавить навык" size="normal" onClick={() => screen.add()} />
         </Nothing>
       )}
       {rows && rows.length > 0 && view.groups.length === 0 && (

@@ -73,7 +73,7 @@ test('an earlier answer keeps its plan as one line, which opens on the steps and
   expect(planCards()).toBe(1);
   await userEvent.click(planChanges);
   await expect
-    .element(page.getByRole('region', { name: 'Вывод шага' }))
+    .element(page.getByRole('group', { name: 'Вывод шага' }))
     .toHaveTextContent('✓ Узнать → Написать ○ Проверить');
 });
 
@@ -99,7 +99,7 @@ test('an answer tells what it changed in Word, and the pages it rests on, five a
   await expect.element(page.getByText('Документ Word')).toBeVisible();
   await expect.element(page.getByText(`1 исправление · ${undo}`, { exact: true })).toBeVisible();
 
-  const links = page.getByRole('region', { name: 'Источники' }).getByRole('link');
+  const links = page.getByRole('list', { name: 'Источники' }).getByRole('link');
   expect(links.elements()).toHaveLength(5);
   await userEvent.click(button('Показать ещё 2'));
   expect(links.elements()).toHaveLength(7);
@@ -163,7 +163,7 @@ test('a step whose card says all of it opens with one press, and stays open when
   const list = call('todoread', {}, { result: 'Список' });
   const { write } = await openWriting([list]);
   await userEvent.click(button('Сверился с планом'));
-  const output = page.getByRole('region', { name: 'Вывод шага' });
+  const output = page.getByRole('group', { name: 'Вывод шага' });
   await expect.element(output).toHaveTextContent('Список');
   write([list, read('a.txt')]);
   await expect.element(button('Прочитал 1 файл, сверился с планом')).toBeVisible();

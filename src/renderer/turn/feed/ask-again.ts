@@ -1,6 +1,13 @@
 import { focusComposer } from '../../kit/focus-composer.ts';
 import { useMessage, useThreadRuntime } from '../../thread-runtime/use-thread.ts';
+import { failureOf } from '../status/status-wording.ts';
 import { withWholeThread } from './missing-messages.tsx';
+
+export const ASK_AGAIN = 'Сгенерировать заново';
+
+/** The answer has failed with the advice to press this button, which then stands beside the advice, with its words. */
+export const useAdvisedToAskAgain = (): boolean =>
+  useMessage(({ status }) => failureOf(status).text.includes(`«${ASK_AGAIN}»`));
 
 /**
  * Has the current answer written again; null where it follows an older variant. The pressed button disappears, so the

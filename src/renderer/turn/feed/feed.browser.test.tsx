@@ -30,7 +30,7 @@ test('a step opens with the beginning of what it brought; copying takes the whol
   await openThread([answered([read('long.txt', { result: output }), text('Готово.')])]);
   await userEvent.click(button('Прочитал 1 файл'));
   await userEvent.click(button('Прочитал «long.txt»'));
-  const shown = page.getByRole('region', { name: 'Вывод шага' });
+  const shown = page.getByRole('group', { name: 'Вывод шага' });
   await expect.element(shown).toHaveTextContent(/Строка 8…$/);
 
   await userEvent.click(button(/^Копировать/));
@@ -40,8 +40,8 @@ test('a step opens with the beginning of what it brought; copying takes the whol
   await expect.element(shown).toHaveTextContent(/Строка 9$/);
 
   await userEvent.click(button('Технические подробности'));
-  await expect.element(page.getByRole('region', { name: 'Аргументы' })).toHaveTextContent('{ "filePath": "long.txt" }');
-  await expect.element(page.getByRole('region', { name: 'Сырой вывод' })).toHaveTextContent(/Строка 9$/);
+  await expect.element(page.getByRole('group', { name: 'Аргументы' })).toHaveTextContent('{ "filePath": "long.txt" }');
+  await expect.element(page.getByRole('group', { name: 'Сырой вывод' })).toHaveTextContent(/Строка 9$/);
 });
 
 test('a press on a browser step brings its tab to the front, or says that it is closed', async () => {

@@ -8,6 +8,8 @@ import { read, text } from '../../testing/test-parts.ts';
 const questions = page.getByRole('article', { name: 'Вы' });
 const answers = page.getByRole('article', { name: 'Ассистент' });
 const button = (name: string) => page.getByRole('button', { name });
+const PICTURE =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
 const CHAT = [asked('Раз'), answered([text('Один')]), asked('Два'), answered([text('Пара')])];
 
 test('a changed question is answered anew, and the old one stays in the picker with what followed it', async () => {
@@ -97,8 +99,42 @@ test('Escape gives a change up, and a blank text can’t be saved', async () => 
   await expect.element(questions.last()).toHaveTextContent('Два');
 });
 
+test('an answer is copied as it was written, and beside it as it is drawn, for documents and letters', async () => {
+  const write = vi.spyOn(navigator.clipboard, 'write').mockResolvedValue();
+  const source = `## Итог
+*Рост* [по месяцам](https://example.org/?a=1&b=2), $$x^2$$ и $$S \\approx 0{,}5$$[^1]
+
+| Месяц | Сумма |
+|---|---:|
+| **Март** | a<b |
+
+1. [x] \`раз\`
+
+![Точка](${PICTURE})
+
+[^1]: Без НДС`;
+  await openThread([asked('Раз'), answered([read('a.txt'), text(source)])]);
+  await expect.poll(() => document.querySelectorAll('.katex').length).toBe(2);
+  await userEvent.click(answers.getByRole('button', { name: 'Скопировать' }));
+  const item = write.mock.calls[0]?.[0][0];
+  const copied = async (type: string) => (await item?.getType(type))?.text();
+  expect(await copied('text/plain')).toBe(source);
+  expect(await copied('text/html')).toBe(
+    [
+      '<h2>Итог</h2>',
+      '<p><em>Рост</em> <a href="https://example.org/?a=1&amp;b=2">по месяцам</a>, x^2 и S\u00a0≈\u00a00,5<sup>1</sup></p>',
+      '<table border="1" cellspacing="0" cellpadding="4"><thead><tr><th>Месяц</th><th align="right">Сумма</th></tr></thead>',
+      '<tbody><tr><td><strong>Март</strong></td><td align="right">a&lt;b</td></tr></tbody></table>',
+      '<ol><li>☑ <code>раз</code></li></ol>',
+      `<p><img src="${PICTURE}" alt="Точка" width="48"></p>`,
+      '<p><sup>1</sup> Без НДС</p>',
+    ].join(''),
+  );
+});
+
 test('an answer is copied without its steps, written again, or made the end of a new chat', async () => {
   const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
+  vi.spyOn(navigator.clipboard, 'write').mockRejectedValue(new DOMException('', 'NotAllowedError'));
   const onFork = vi.fn();
   const steps = answered([text(' Сначала прочитаю. '), read('a.txt'), text(' '), text('Готово.')]);
   await openThread([asked('Раз'), steps, asked('Два'), answered([read('a.txt')])], { onFork });
@@ -125,6 +161,15 @@ test('the actions of an earlier message show for whoever comes to them by keyboa
   await userEvent.keyboard('{Tab}');
   await expect.element(copy).toHaveFocus();
   await expect.poll(shown).toBe('1');
+});
+
+test('an answer that failed with the advice to write it anew has a button of that name, and only one', async () => {
+  const error = 'Связь прервалась. Проверьте интернет и нажмите «Сгенерировать заново».';
+  await openThread([asked('Раз'), answered([text('Од')], { status: { type: 'incomplete', reason: 'error', error } })]);
+  await expect.element(page.getByText('Сгенерировать заново', { exact: true })).toBeVisible();
+  await expect.element(button('Повторить')).not.toBeInTheDocument();
+  await userEvent.click(button('Сгенерировать заново'));
+  await expect.element(answers).toHaveTextContent('Новый ответ');
 });
 
 test('only the last answer shows its actions by itself', async () => {

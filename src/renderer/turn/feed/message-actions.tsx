@@ -2,21 +2,23 @@ import GitBranch from 'lucide-react/icons/git-branch';
 import Pencil from 'lucide-react/icons/pencil';
 import RotateCw from 'lucide-react/icons/rotate-cw';
 import { createContext, type ReactNode, useContext } from 'react';
+import { answerHtml } from '../../answer/answer-html.ts';
 import { Button } from '../../kit/button.tsx';
 import { CopyButton } from '../../kit/copy-button.tsx';
-import { copyToClipboard } from '../../kit/copy-to-clipboard.ts';
+import { copyRichToClipboard, copyToClipboard } from '../../kit/copy-to-clipboard.ts';
 import { Hint } from '../../kit/tooltip.tsx';
 import type { ThreadMessage } from '../../thread-runtime/thread-message.ts';
 import { useMessage, useThreadRuntime } from '../../thread-runtime/use-thread.ts';
 import type { KnownMessage } from '../messages/known-messages.ts';
-import { useGoesOn, useReload } from './ask-again.ts';
+import { ASK_AGAIN, useAdvisedToAskAgain, useGoesOn, useReload } from './ask-again.ts';
+import { rowOf } from './message-row.tsx';
 import { MessageTime } from './message-time.tsx';
 import { withWholeThread } from './missing-messages.tsx';
 
 export function AssistantMessageActions() {
   return (
     <>
-      <CopyAction />
+      <CopyAction copy={copyAnswer} />
       <ReloadAction />
       <ForkAction />
       <MessageTime />
@@ -27,7 +29,7 @@ export function AssistantMessageActions() {
 export function UserMessageActions({ onEdit }: { onEdit: () => void }) {
   return (
     <>
-      <CopyAction />
+      <CopyAction copy={copyToClipboard} />
       <EditAction onEdit={onEdit} />
       <ForkAction />
       <MessageTime />
@@ -35,9 +37,19 @@ export function UserMessageActions({ onEdit }: { onEdit: () => void }) {
   );
 }
 
-function CopyAction() {
+function CopyAction({ copy }: { readonly copy: (text: string, messageId: string) => Promise<boolean> }) {
   const text = useMessage(writtenText);
-  return text === '' ? null : <CopyButton label="Скопировать" copy={() => copyToClipboard(text)} />;
+  const id = useMessage((message) => message.id);
+  return text === '' ? null : <CopyButton label="Скопировать" copy={() => copy(text, id)} />;
+}
+
+/** What the engine wrote for itself when the chat got too long is no part of the answer. */
+const ANSWER_TEXT = '.answer:not([data-compaction-divider] *)';
+
+/** The text as it was written, and as it is drawn for programs that can show it so. */
+function copyAnswer(text: string, messageId: string): Promise<boolean> {
+  const drawn = rowOf(document, messageId)?.querySelectorAll(ANSWER_TEXT) ?? [];
+  return copyRichToClipboard(text, answerHtml([...drawn]));
 }
 
 function writtenText({ content }: ThreadMessage): string {
@@ -56,8 +68,9 @@ function EditAction({ onEdit }: { onEdit: () => void }) {
 
 function ReloadAction() {
   const reload = useReload();
-  return reload ? (
-    <ActionButton label="Сгенерировать заново" onClick={reload}>
+  const isAdvised = useAdvisedToAskAgain();
+  return reload && !isAdvised ? (
+    <ActionButton label={ASK_AGAIN} onClick={reload}>
       <RotateCw aria-hidden="true" size={16} />
     </ActionButton>
   ) : null;

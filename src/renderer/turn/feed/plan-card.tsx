@@ -31,11 +31,11 @@ export function PlanCard({ plan, live }: PlanCardProps) {
   const [open, setOpen] = useState(!finished);
   const counter = `${done} из ${total}`;
   return (
-    <section
+    <fieldset
       aria-live="off"
       aria-label="План"
       data-plan-card={finished ? 'finished' : 'open'}
-      className="rounded-card border border-border bg-card text-small"
+      className="min-w-0 rounded-card border border-border bg-card text-small"
     >
       {finished ? (
         <button
@@ -75,7 +75,7 @@ export function PlanCard({ plan, live }: PlanCardProps) {
           ))}
         </ol>
       )}
-    </section>
+    </fieldset>
   );
 }
 

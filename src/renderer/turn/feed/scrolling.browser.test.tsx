@@ -120,7 +120,7 @@ test('what one opens at the end of a chat stays under the pointer', async () => 
   const top = topOf(card);
   await userEvent.click(card);
   await userEvent.click(button('Прочитал «f.txt»'));
-  await expect.element(page.getByRole('region', { name: 'Вывод шага' })).toBeInTheDocument();
+  await expect.element(page.getByRole('group', { name: 'Вывод шага' })).toBeInTheDocument();
   await nextFrame();
   expect(topOf(card)).toBe(top);
 });
@@ -148,7 +148,7 @@ test('End goes to the end of what one reads first, and of the chat from there', 
   await userEvent.click(button('Прочитал 1 файл'));
   await userEvent.click(button('Прочитал «f.txt»'));
   await userEvent.click(button('Показать полностью'));
-  const output = page.getByRole('region', { name: 'Вывод шага' }).element() as HTMLElement;
+  const output = page.getByRole('group', { name: 'Вывод шага' }).element() as HTMLElement;
   output.focus();
   await userEvent.keyboard('{End}');
   await expect.poll(() => output.scrollHeight - output.clientHeight - output.scrollTop).toBeLessThan(2);

@@ -13,11 +13,11 @@ export function SourceList({ sources }: { sources: readonly WebSource[] }) {
   const hidden = all ? 0 : Math.max(0, sources.length - SHOWN_AT_FIRST);
   if (sources.length === 0) return null;
   return (
-    <section aria-labelledby={title} className="flex flex-col gap-1 text-small">
+    <div className="flex flex-col gap-1 text-small">
       <h2 id={title} className="font-medium text-muted-foreground">
         Источники
       </h2>
-      <ul className="flex flex-col gap-1">
+      <ul aria-labelledby={title} className="flex flex-col gap-1">
         {sources.slice(0, sources.length - hidden).map(({ url, title: name, host }, index) => (
           <li
             key={url}
@@ -42,7 +42,7 @@ export function SourceList({ sources }: { sources: readonly WebSource[] }) {
           Показать ещё {hidden}
         </TextAction>
       )}
-    </section>
+    </div>
   );
 }
 

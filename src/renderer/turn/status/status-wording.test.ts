@@ -51,6 +51,10 @@ const failed = (error?: string | { text: string; detail: string; limit?: true })
   ...(error !== undefined && { error }),
 });
 
+/** A question that stood open for so long. */
+const asks = (step: string, durationMs: number) =>
+  call('question', { questions: [] }, { result: '', artifact: { step, durationMs } });
+
 test.each<[parts: Parts, input: Partial<TurnViewInput>, kind: string, label: string]>([
   [[], { status: cancelled }, 'stopped', 'Остановлено'],
   [
@@ -66,6 +70,18 @@ test.each<[parts: Parts, input: Partial<TurnViewInput>, kind: string, label: str
   [[answer], { durationMs: 59_600 }, 'done', 'Работал 1 мин'],
   [[read('a'), answer], {}, 'done', 'Прочитал 1 файл'],
   [[read('a'), answer], { durationMs: 3_725_000 }, 'done', 'Работал 1 ч 2 мин · прочитал 1 файл'],
+  [
+    [asks('a', 240_000), asks('a', 250_000), asks('b', 40_000), answer],
+    { durationMs: 300_000 },
+    'done',
+    'Работал 10 с · задал 3 вопроса',
+  ],
+  [
+    [asks('a', 240_000)],
+    { status: cancelled, durationMs: 300_000 },
+    'stopped',
+    'Остановлено через 5 мин · выполнено 1 действие',
+  ],
 ])('once a turn has ended, its line says how (%#)', (parts, input, kind, label) => {
   expect(viewOf(parts, input).status).toEqual({ kind, label, mark: 'static', timer: false });
 });

@@ -1,3 +1,4 @@
+import RotateCw from 'lucide-react/icons/rotate-cw';
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react';
 import { createRecentMap } from '../../../shared/recent-map.ts';
 import { FILE_PREPARATION_TOOL } from '../../composer/attachments/message-preparation.ts';
@@ -6,7 +7,7 @@ import { Button } from '../../kit/button.tsx';
 import { mergeClasses } from '../../kit/merge-classes.ts';
 import type { MessagePart, ToolCallPart } from '../../thread-runtime/thread-message.ts';
 import { useMessage, useThread } from '../../thread-runtime/use-thread.ts';
-import { useReload } from '../feed/ask-again.ts';
+import { ASK_AGAIN, useAdvisedToAskAgain, useReload } from '../feed/ask-again.ts';
 import type { TurnView } from '../view/turn-view.ts';
 import {
   DocumentsFailedCard,
@@ -117,13 +118,15 @@ export const ReportProblemContext = createContext<((context: string) => void) | 
 /** What the person can do about an answer that failed. */
 function OutcomeActions({ view: { status, detail } }: { view: TurnView }) {
   const reload = useReload();
+  const isAdvised = useAdvisedToAskAgain();
   const running = useThread((state) => state.running);
   const report = useContext(ReportProblemContext);
   return (
     <span className="flex gap-1">
       {reload && (
         <Button look="outline" size="small" className="h-7" disabled={running} onClick={reload}>
-          Повторить
+          {isAdvised && <RotateCw aria-hidden="true" size={14} />}
+          {isAdvised ? ASK_AGAIN : 'Повторить'}
         </Button>
       )}
       {report && (

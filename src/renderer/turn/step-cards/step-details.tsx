@@ -1,6 +1,6 @@
 import Check from 'lucide-react/icons/check';
 import Copy from 'lucide-react/icons/copy';
-import { useId, useState } from 'react';
+import { type ComponentProps, useId, useState } from 'react';
 import { withVisibleTurns } from '../../../shared/hidden-characters.ts';
 import { Chevron } from '../../kit/chevron.tsx';
 import { useCopied } from '../../kit/copy-button.tsx';
@@ -63,16 +63,26 @@ function Screenshot({ image }: { image: string }) {
 
 const PREFORMATTED = 'overflow-y-auto rounded-control bg-muted/70 px-3 py-2 *:wrap-anywhere *:whitespace-pre-wrap';
 
+/** No landmark: an answer has many. */
+function ScrolledText({ children, className, ...name }: ComponentProps<'div'> & { readonly children: string }) {
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset can't scroll in every engine
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
+    <div role="group" tabIndex={0} className={`${PREFORMATTED} ${className}`} {...name}>
+      <pre>{withVisibleTurns(children)}</pre>
+    </div>
+  );
+}
+
 function StepOutput({ output }: { output: string }) {
   const [whole, setWhole] = useState(false);
   const { copied, press } = useCopied(() => copyToClipboard(output));
   const { text, clipped } = clipLines(output);
   return (
     <div className="flex flex-col gap-1">
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it */}
-      <section aria-label="Вывод шага" tabIndex={0} className={`max-h-96 ${PREFORMATTED}`}>
-        <pre>{withVisibleTurns(whole ? output : text)}</pre>
-      </section>
+      <ScrolledText aria-label="Вывод шага" className="max-h-96">
+        {whole ? output : text}
+      </ScrolledText>
       <div className="flex gap-4">
         {clipped && (
           <TextAction expanded={whole} onClick={() => setWhole(!whole)}>
@@ -95,10 +105,9 @@ function PreformattedBlock({ title, text }: { title: string; text: string }) {
       <h4 id={id} className="mb-1 text-caption text-muted-foreground">
         {title}
       </h4>
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it */}
-      <section aria-labelledby={id} tabIndex={0} className={`max-h-72 text-caption ${PREFORMATTED}`}>
-        <pre>{withVisibleTurns(text)}</pre>
-      </section>
+      <ScrolledText aria-labelledby={id} className="max-h-72 text-caption">
+        {text}
+      </ScrolledText>
     </div>
   );
 }

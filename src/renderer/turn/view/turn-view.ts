@@ -92,7 +92,7 @@ export function turnView(input: TurnViewInput): TurnView {
       steps,
       answer: parts.slice(parts.findLastIndex(isWork) + 1),
       status,
-      durationMs: input.durationMs,
+      durationMs: state === 'done' ? workedMs(parts, input.durationMs) : input.durationMs,
       awaiting,
       thinking: { seed: input.seed ?? '', elapsedMs: input.elapsedMs ?? 0 },
     }),
@@ -116,6 +116,18 @@ function turnState(status: MessageStatus | undefined, silent: boolean): TurnStat
     return status.reason === 'cancelled' || failureOf(status).limit ? 'stopped' : 'failed';
   }
   return silent ? 'failed' : 'done';
+}
+
+/** How long the agent itself was at work: while a question of its own stood open, it waited. */
+function workedMs(parts: readonly MessagePart[], durationMs: number | null): number | null {
+  // Questions of one step stand open at the same time.
+  const waits = new Map<string, number>();
+  for (const part of parts) {
+    if (part.type !== 'tool-call' || part.toolName !== 'question') continue;
+    const { step = part.toolCallId, durationMs: wait = 0 } = part.artifact ?? {};
+    waits.set(step, Math.max(wait, waits.get(step) ?? 0));
+  }
+  return durationMs && [...waits.values()].reduce((rest, wait) => Math.max(0, rest - wait), durationMs);
 }
 
 interface Circumstances extends Pick<StepPlace, 'state' | 'context' | 'browserHandover'> {

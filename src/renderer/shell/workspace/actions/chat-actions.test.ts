@@ -149,6 +149,8 @@ test('a draft becomes one session, which is called by its first words and keeps 
   expect(chat()).toMatchObject({ id: 'new', draft: false, viewKey });
   await expect(actions.materialize(viewKey)).rejects.toThrow('Nothing to create');
   expect(person.names.get('new')).toBe('New session: Новый чат');
+  actions.nameUnasked('new', 'wiki.example.org');
+  expect(person.names.get('new')).toBe('New session: wiki.example.org');
   actions.rememberFirstText('new', '  Раз два три  четыре пять шесть семь восемь');
   actions.rememberFirstText('new', 'Ещё');
   expect([...person.names]).toEqual([['new', 'New session: Раз два три четыре пять шесть семь…']]);

@@ -21,6 +21,8 @@ export interface DraftActions {
    * with the draft: the person may have gone on to another chat.
    */
   materialize(viewKey: string, shown?: ShownDraft): Promise<SessionRef>;
+  /** Names a chat in which nothing was sent yet. */
+  nameUnasked(sessionID: string, text: string): void;
   /** The first message gives a new chat its name. */
   rememberFirstText(sessionID: string, text: string): void;
 }
@@ -71,6 +73,10 @@ export function createDraftActions(deps: ChatActionDeps, temporaryChat: Temporar
       if (isOpen()) open.replace(bornChat(draft, created));
       refreshSessions();
       return session;
+    },
+    nameUnasked(sessionID, text) {
+      const birth = birthTitles.get(sessionID);
+      if (birth !== undefined) rememberFirstWords(sessionID, birth, firstWords(text) ?? DRAFT_TITLE);
     },
     rememberFirstText(sessionID, text) {
       const birth = birthTitles.get(sessionID);

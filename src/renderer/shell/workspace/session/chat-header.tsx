@@ -30,9 +30,9 @@ export function ChatHeader({ title, temporary = false, crumb, folder, children }
   return (
     <header className="@container flex h-12 shrink-0 items-center gap-2 pr-[calc(0.75rem+var(--header-controls-inset))] pl-[max(1.25rem,calc(0.5rem+var(--sidebar-toggle-inset)))]">
       {crumb}
-      <h2 title={title} className="min-w-0 truncate font-medium">
+      <h1 title={title} className="min-w-0 truncate font-medium">
         {title}
-      </h2>
+      </h1>
       {temporary && <TemporaryHeaderMark />}
       {folder}
       <div className="ml-auto flex shrink-0 items-center gap-1">{children}</div>

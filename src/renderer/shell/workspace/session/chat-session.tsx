@@ -29,6 +29,7 @@ import { type ActiveChat, sessionIdOf } from '../active-chat.ts';
 import { useChatPanel } from '../chat-panel.tsx';
 import { useChatPreset } from '../chat-preset.ts';
 import type { OpenChat } from '../open-chat.ts';
+import { storedModelName } from '../stored-model.ts';
 import { useWorkspace } from '../workspace-services.ts';
 import { chosenModel, isReady } from '../workspace-start.ts';
 import { useRefreshAfterCompaction } from './catching-up/use-compaction.ts';
@@ -96,6 +97,7 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
   const trouble = useLive(({ live }) => (sessionID === null ? null : threadOf(live, sessionID).trouble));
   const { handover } = useBrowserLive(sessionID);
   const ready = useSelected(start, isReady);
+  const seesPictures = useSeesPictures();
   const stalled = useSelected(start, ({ engine }) => engineStall(engine) !== null);
   const known = useSelected(skills, (state) => state);
   const views = useSelected(connectors, (state) => state.views);
@@ -134,6 +136,7 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
               dictation={dictation}
               preset={preset}
               disabled={!ready}
+              seesPictures={seesPictures}
               placeholder={ready ? 'Наберите / для навыков' : stalled ? 'Ассистент не запущен' : 'Запускаю ассистента…'}
               readOnly={readOnly}
               onContinueHere={actions.continueHere}
@@ -183,14 +186,26 @@ function ChatModelPicker() {
   const { open, actions, start } = useWorkspace();
   const modelId = useSelected(open, (state) => state.modelId);
   const { models, catalog } = useSelected(start, (state) => state);
+  const value = chosenModel(modelId, { models, catalog });
   return (
     <ModelPicker
       models={models}
-      value={chosenModel(modelId, { models, catalog })}
+      value={value}
+      knownName={value && storedModelName(value)}
       status={catalog}
       onChange={actions.changeModel}
     />
   );
+}
+
+/** What isn't known yet of the chosen model says nothing against a picture. */
+function useSeesPictures(): boolean {
+  const { open, start } = useWorkspace();
+  const modelId = useSelected(open, (state) => state.modelId);
+  return useSelected(start, (state) => {
+    const chosen = chosenModel(modelId, state);
+    return state.models.find(({ id }) => id === chosen)?.acceptsImage ?? true;
+  });
 }
 
 /** Lets those who leave or reopen the chat know what is going on in it. */

@@ -39,7 +39,10 @@ export function FolderChip({ workingDirectory: folder, legacy: locked, onChange 
         <Button
           size="small"
           title={folder === null ? undefined : shownName(folder)}
-          aria-label={folder === null ? 'Рабочая папка не выбрана' : `Рабочая папка: ${shownName(folder)}`}
+          // Whoever speaks to the computer says what stands on it.
+          aria-label={
+            folder === null ? `${NO_FOLDER_LABEL}. Рабочая папка не выбрана` : `Рабочая папка: ${shownName(folder)}`
+          }
           className="h-7 max-w-48 min-w-0 shrink gap-1.5 rounded-full px-2.5 text-caption text-muted-foreground hover:text-foreground data-[state=open]:bg-muted"
         >
           <Folder aria-hidden="true" size={14} className="shrink-0" />

@@ -93,7 +93,7 @@ export function Thread({
         {readOnly && <ReadOnlyBar onContinueHere={onContinueHere} />}
         {header}
         <ContextColumnLayout column={contextColumn}>
-          <main className="relative flex min-h-0 flex-1 flex-col">
+          <div className="relative flex min-h-0 flex-1 flex-col">
             <div className={`${FADE} top-0 z-10 bg-linear-to-b`} />
             {!empty && <ChatFind />}
             {empty ? (
@@ -118,7 +118,7 @@ export function Thread({
                 <LineBelowField readOnly={readOnly} />
               </div>
             </div>
-          </main>
+          </div>
         </ContextColumnLayout>
         <ImageViewer />
       </ThreadExits>
@@ -179,7 +179,7 @@ function Welcome({ temporary, preset }: { temporary: boolean; preset: PresetDocu
   if (preset !== null) return <ComposerPresetWelcome preset={preset} />;
   return (
     <div className="flex min-h-0 flex-1 flex-col items-center justify-center-safe overflow-hidden px-4 text-center">
-      <h1 className="text-greeting font-semibold tracking-tight">Чем помочь?</h1>
+      <h2 className="text-greeting font-semibold tracking-tight">Чем помочь?</h2>
       <p className="mt-2 max-w-prose text-balance text-muted-foreground">
         Рабочий ассистент — документы, анализ, письма, планирование и рутина.
       </p>

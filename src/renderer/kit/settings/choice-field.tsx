@@ -1,13 +1,8 @@
-import type { ReactNode } from 'react';
-import { OptionPicker, type PickerOption } from '../../kit/option-picker.tsx';
+import type { ComponentProps, ReactNode } from 'react';
+import { OptionPicker } from '../option-picker.tsx';
 
-interface ChoiceFieldProps {
-  readonly label: string;
+interface ChoiceFieldProps extends Omit<ComponentProps<typeof OptionPicker>, 'title' | 'className' | 'quiet'> {
   readonly hint?: string;
-  readonly options: readonly PickerOption[];
-  readonly value: string;
-  readonly disabled: boolean;
-  readonly onPick: (value: string) => void;
 }
 
 export function ChoiceField({ label, hint, ...picker }: ChoiceFieldProps) {
