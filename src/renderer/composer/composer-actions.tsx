@@ -36,25 +36,31 @@ export function ComposerActions({
   const speaking = voice.phase !== 'idle';
   const sending = useComposer((state) => state.sending);
   return (
-    <div className="flex items-center gap-2 pt-1.5 pr-2.5 pb-2.5 pl-2">
-      <div className="flex min-w-0 flex-1 items-center gap-1">
-        {plusMenu}
-        {modePicker}
-        {modelPicker}
+    <div className="@container">
+      <div className="flex flex-wrap items-center justify-end gap-2 pt-1.5 pr-2.5 pb-2.5 pl-2">
+        <div className="flex min-w-32 flex-1 items-center gap-1">
+          {plusMenu}
+          {modePicker}
+          {modelPicker}
+        </div>
+        {sending && <Wait className="animate-late">Отправлю, как только загрузятся файлы</Wait>}
+        {heldBack && <Wait className="animate-appear">Отправить можно после ответа</Wait>}
+        {contextRing}
+        {(canTranscribe || speaking) && <VoiceAction disabled={disabled} voice={voice} />}
+        {running || sending ? <StopAction /> : <SendAction disabled={disabled || speaking} />}
       </div>
-      {sending && <Wait className="animate-late">Отправлю, как только загрузятся файлы</Wait>}
-      {heldBack && <Wait className="animate-appear">Отправить можно после ответа</Wait>}
-      {contextRing}
-      {(canTranscribe || speaking) && <VoiceAction disabled={disabled} voice={voice} />}
-      {running || sending ? <StopAction /> : <SendAction disabled={disabled || speaking} />}
     </div>
   );
 }
 
-/** Why the message still stands here. */
+/** Why the message still stands here. Where the buttons need the row, it has one of its own. */
 function Wait({ className, children }: { readonly className: string; readonly children: string }) {
   return (
-    <p role="status" title={children} className={`min-w-0 truncate text-small text-muted-foreground ${className}`}>
+    <p
+      role="status"
+      title={children}
+      className={`min-w-0 truncate text-small text-muted-foreground @max-xl:-order-1 @max-xl:w-full @max-xl:px-2.5 ${className}`}
+    >
       {children}
     </p>
   );

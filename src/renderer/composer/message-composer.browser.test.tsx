@@ -38,7 +38,7 @@ async function openComposer(props: Partial<Parameters<typeof MessageComposer>[0]
   const view = (change: typeof props) => (
     <ThreadRuntimeProvider value={runtime}>
       {beside}
-      <div style={{ width: 500 }}>
+      <div style={{ width: 600 }}>
         <MessageComposer skills={SKILLS} disabled={false} placeholder="" {...props} {...change} />
       </div>
       <Toaster />

@@ -26,7 +26,7 @@ export function TemporaryToggle({ pressed, hint, onChange }: TemporaryToggleProp
       className="gap-1.5 text-muted-foreground hover:text-foreground aria-pressed:bg-temporary/12 aria-pressed:text-temporary"
     >
       <Ghost aria-hidden="true" size={16} />
-      Временный
+      <span className="@max-sm:sr-only">Временный</span>
     </Button>
   );
   return (
@@ -45,7 +45,7 @@ export function TemporaryHeaderMark() {
       className="inline-flex h-6 shrink-0 items-center gap-1 rounded-full bg-temporary/12 px-2 text-caption font-medium text-temporary"
     >
       <Ghost aria-hidden="true" size={14} />
-      Временный
+      <span className="@max-sm:sr-only">Временный</span>
     </span>
   );
 }

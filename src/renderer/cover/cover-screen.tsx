@@ -61,7 +61,9 @@ export function CoverScreen(props: CoverScreenProps) {
         <div className="ml-auto truncate text-small">{!isUnread && notice}</div>
         {action}
       </header>
-      <div className="mx-auto flex w-full max-w-column flex-wrap items-center gap-3 px-5 py-3">{head}</div>
+      <div className="mx-auto flex w-full max-w-column flex-wrap items-center gap-3 px-5 py-3 *:first:min-w-48">
+        {head}
+      </div>
       <div data-cover-list className="min-h-0 flex-1 overflow-y-auto mask-y-from-[calc(100%-0.5rem)] py-2">
         <div className="mx-auto w-full max-w-column px-5 pb-6">
           {isUnread && notice}

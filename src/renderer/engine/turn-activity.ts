@@ -1,3 +1,4 @@
+import { createListeners } from '../../platform/listeners.ts';
 import { bridge } from '../page-bridge.ts';
 import { engineEventHub } from './engine-event-hub.ts';
 
@@ -28,7 +29,7 @@ export function turnActivity(): TurnActivity {
 export function createTurnActivity(): TurnActivity {
   const running = new Map<string, number>();
   const changed = createListeners();
-  const ended = createListeners<[sessionID: string]>();
+  const ended = createListeners<string>();
   const idle = createListeners();
   return {
     begin(sessionID) {
@@ -55,19 +56,6 @@ export function createTurnActivity(): TurnActivity {
     onChange: changed.add,
     onEnd: ended.add,
     onIdle: idle.add,
-  };
-}
-
-function createListeners<Told extends readonly unknown[] = []>() {
-  const listeners = new Set<(...told: Told) => void>();
-  return {
-    add(listener: (...told: Told) => void) {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
-    tell(...told: Told) {
-      for (const listener of [...listeners]) listener(...told);
-    },
   };
 }
 

@@ -11,8 +11,9 @@ const GAP_PX = 4;
 /** The surface's padding and border: entries of both menus stand on one line. */
 const PADDING_PX = 5;
 
+/** Above dialogs, which come into the page after the place where menus stand. */
 const SURFACE =
-  'z-50 max-h-(--radix-dropdown-menu-content-available-height) min-w-32 origin-(--radix-dropdown-menu-content-transform-origin) overflow-y-auto rounded-card border border-border bg-card p-1 text-small text-foreground shadow-floating outline-none data-[state=closed]:animate-shrink data-[state=open]:animate-grow';
+  'z-60 max-h-(--radix-dropdown-menu-content-available-height) min-w-32 origin-(--radix-dropdown-menu-content-transform-origin) overflow-y-auto rounded-card border border-border bg-card p-1 text-small text-foreground shadow-floating outline-none data-[state=closed]:animate-shrink data-[state=open]:animate-grow';
 
 const ITEM =
   'relative flex cursor-default items-center gap-2 rounded-control px-2.5 py-1.5 outline-none select-none data-disabled:pointer-events-none data-disabled:opacity-50 data-highlighted:bg-muted [&_svg]:size-4 [&_svg]:shrink-0 [&>svg]:text-muted-foreground';
@@ -23,7 +24,7 @@ const SubContent = createPiece(Menu.SubContent, 'dropdown-menu-sub-content', SUR
 const CheckboxItem = createPiece(Menu.CheckboxItem, 'dropdown-menu-checkbox-item', `${ITEM} pl-8.5`);
 const RadioItem = createPiece(Menu.RadioItem, 'dropdown-menu-radio-item', `${ITEM} pl-8.5`);
 
-/** What lies around it stays within reach. */
+/** Never modal: that has the whole page styled anew, long lists with it. */
 export const DropdownMenu = (props: ComponentProps<typeof Menu.Root>) => <Menu.Root modal={false} {...props} />;
 export const DropdownMenuTrigger = createPiece(Menu.Trigger, 'dropdown-menu-trigger');
 export const DropdownMenuItem = createPiece(Menu.Item, 'dropdown-menu-item', ITEM);
@@ -40,16 +41,29 @@ export const DropdownMenuSeparator = createPiece(
 );
 export const DropdownMenuSub = Menu.Sub;
 
-export function DropdownMenuContent({ onCloseAutoFocus, ...props }: ComponentProps<typeof Menu.Content>) {
+interface DropdownMenuContentProps extends ComponentProps<typeof Menu.Content> {
+  /** A press beside the menu reaches what lies there, instead of only closing the menu. */
+  readonly passesPresses?: boolean;
+}
+
+export function DropdownMenuContent({ passesPresses, onCloseAutoFocus, ...props }: DropdownMenuContentProps) {
   const returnFocus = (event: Event) => {
     onCloseAutoFocus?.(event);
     // An entry may have opened a dialog, whose field keeps the focus.
     if (focusTaken()) event.preventDefault();
   };
   return (
-    <Menu.Portal container={layerPlace()}>
-      <Content sideOffset={GAP_PX} onCloseAutoFocus={returnFocus} {...props} />
-    </Menu.Portal>
+    <>
+      {!passesPresses && (
+        <Menu.Portal container={layerPlace()}>
+          {/* Dialogs switch the pointer off for all that isn't theirs. */}
+          <div className="pointer-events-auto fixed inset-0 z-55" />
+        </Menu.Portal>
+      )}
+      <Menu.Portal container={layerPlace()}>
+        <Content sideOffset={GAP_PX} onCloseAutoFocus={returnFocus} {...props} />
+      </Menu.Portal>
+    </>
   );
 }
 

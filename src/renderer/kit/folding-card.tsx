@@ -40,7 +40,7 @@ export function FoldingCard({ label, title, facts, headLabel, open, onOpenChange
   useKeptFocus(card, 'button');
   return (
     <section ref={card} aria-label={label} className="rounded-card border border-border bg-card text-small">
-      <div className="relative flex items-center gap-2 rounded-[inherit] px-3 py-2 font-medium">
+      <div className="relative flex items-center gap-2 px-3 py-2 font-medium">
         <button
           type="button"
           aria-expanded={open}

@@ -1,6 +1,6 @@
 import '../theme.css';
 import { useState } from 'react';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import theme from '../theme.css?raw';
@@ -199,6 +199,50 @@ test('of a menu in a dialog, Escape closes the menu alone', async () => {
   expect(closed).not.toHaveBeenCalled();
   await userEvent.click(page.getByRole('button', { name: 'Закрыть' }));
   expect(closed).toHaveBeenCalledExactlyOnceWith(false);
+});
+
+test.each(['the page', 'a dialog'])('a press beside a menu closes it and does nothing else, in %s', async (place) => {
+  const layers = Object.assign(document.createElement('section'), { id: 'layers' });
+  document.body.append(layers);
+  onTestFinished(() => layers.remove());
+  const [sent, closed, chosen] = [vi.fn(), vi.fn(), vi.fn()];
+  const content = (
+    <>
+      <DropdownMenu>
+        <DropdownMenuTrigger>Язык</DropdownMenuTrigger>
+        <DropdownMenuContent>
+          <DropdownMenuItem onSelect={chosen}>Русский</DropdownMenuItem>
+        </DropdownMenuContent>
+      </DropdownMenu>
+      <Button className="ml-60" onClick={sent}>
+        Отправить
+      </Button>
+    </>
+  );
+  await render(
+    place === 'the page' ? (
+      content
+    ) : (
+      <Dialog defaultOpen onOpenChange={closed}>
+        <DialogContent>
+          <DialogTitle>Настройки</DialogTitle>
+          {content}
+        </DialogContent>
+      </Dialog>
+    ),
+  );
+  const send = page.getByRole('button', { name: 'Отправить' });
+  await userEvent.click(page.getByRole('button', { name: 'Язык' }));
+  await expect.element(page.getByRole('menu')).toBeVisible();
+  await userEvent.click(send, { force: true });
+  await expect.element(page.getByRole('menu')).not.toBeInTheDocument();
+  expect(sent).not.toHaveBeenCalled();
+  await userEvent.click(page.getByRole('button', { name: 'Язык' }));
+  await userEvent.click(page.getByRole('menuitem', { name: 'Русский' }));
+  expect(chosen).toHaveBeenCalledOnce();
+  await userEvent.click(send);
+  expect(sent).toHaveBeenCalledOnce();
+  expect(closed).not.toHaveBeenCalled();
 });
 
 test('a menu tells what is chosen', async () => {

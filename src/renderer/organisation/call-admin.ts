@@ -1,4 +1,5 @@
 import { asJsonObject } from '../../contract/json-object.ts';
+import { createListeners } from '../../platform/listeners.ts';
 import type { AdminOperation } from '../../shared/admin-operations.ts';
 import type { BoxReply } from '../../shared/box-reply.ts';
 import type { AdminRequest } from '../../shared/server-requests.ts';
@@ -32,13 +33,10 @@ const RACE_WORDS: Partial<Record<AdminOperation, string>> = {
   connectorProbe: 'Запись изменилась, пока шла проверка — откройте её заново',
 };
 
-const forbiddenListeners = new Set<() => void>();
+const forbidden = createListeners();
 
 /** Tells that the server has forbidden something: the person may have another role than the window knows. */
-export function onForbidden(listener: () => void): () => void {
-  forbiddenListeners.add(listener);
-  return () => void forbiddenListeners.delete(listener);
-}
+export const onForbidden = forbidden.add;
 
 /** The one way from any screen to the organisation's settings. Never fails otherwise than by its answer. */
 export const callAdmin = (operation: AdminOperation, extra: AdminExtra = {}): Promise<AdminResult> =>
@@ -47,7 +45,7 @@ export const callAdmin = (operation: AdminOperation, extra: AdminExtra = {}): Pr
 async function request(operation: AdminOperation, extra: AdminExtra): Promise<AdminResult> {
   try {
     const outcome = await bridge().admin.request({ operation, ...extra });
-    if (outcome.outcome === 'response' && outcome.status === 403) for (const tell of forbiddenListeners) tell();
+    if (outcome.outcome === 'response' && outcome.status === 403) forbidden.tell();
     const older = MOVE_FALLBACK[operation];
     if (older && outcome.outcome === 'response' && outcome.status === 404) {
       const again = readAdminResult(await bridge().admin.request({ operation: older, ...extra }));

@@ -35,7 +35,7 @@ export function readPerson(body: unknown): Person {
 }
 
 const PERSON_KEY = ['person'];
-const LAST_NAME_KEY = 'orvanta.signed-in';
+const LAST_KNOWN_KEY = 'orvanta.signed-in';
 const ASK_AGAIN_MS = 30_000;
 
 const personQuery = queryOptions({
@@ -45,7 +45,7 @@ const personQuery = queryOptions({
     if (reply.outcome !== 'response' || reply.status !== 200) throw new Error('The server did not tell who this is');
     const person = readPerson(reply.body);
     const { name, email } = person;
-    writeStored(LAST_NAME_KEY, JSON.stringify({ name, email }));
+    writeStored(LAST_KNOWN_KEY, JSON.stringify({ name, email }));
     return person;
   },
   staleTime: Number.POSITIVE_INFINITY,
@@ -59,13 +59,13 @@ export const usePerson = (): Person | null => useQuery(personQuery).data ?? null
 export const rereadPerson = (cache: QueryClient): Promise<void> => reread(cache, PERSON_KEY);
 
 /** What the signed-in person was called when the server last told: for a start without it. */
-export function lastName(): Pick<Person, 'name' | 'email'> {
-  const { name, email } = jsonObjectIn(readStored(LAST_NAME_KEY) ?? '') ?? {};
+export function lastKnownPerson(): Pick<Person, 'name' | 'email'> {
+  const { name, email } = jsonObjectIn(readStored(LAST_KNOWN_KEY) ?? '') ?? {};
   return { name: textOrNull(name), email: textOrNull(email) };
 }
 
 /** Whoever signs in next may be somebody else. */
-export const forgetLastName = () => writeStored(LAST_NAME_KEY, null);
+export const forgetKnownPerson = () => writeStored(LAST_KNOWN_KEY, null);
 
 /** As much as names a person; the origin is that of the server. */
 export interface Identity extends Pick<Person, 'name' | 'email'> {

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { AdminNotice } from '../kit/settings/admin-notice.tsx';
 import type { CatalogRecord, GroupRecord, UserRecord } from './catalogue-records.ts';
 import type { GrantsLoad } from './grants.ts';
@@ -35,19 +36,23 @@ export function RecordAccess({ kind, record, grants, users, groups, changes: { b
   if (scope.kind !== 'group') return <Remark>{NO_GRANTS[kind][enabled ? 'on' : 'off']}</Remark>;
   if (grants.state === 'loading') return <Remark>Загружаем выданные доступы…</Remark>;
   if (grants.state === 'failed') return <AdminNotice message={grants.reason} />;
+  const owner = groups.find((group) => group.id === scope.groupId);
   return (
-    <GrantsEditor
-      grants={grants.list}
-      users={users}
-      groups={groups}
-      busy={busy}
-      ownGroupId={scope.groupId}
-      onAdd={(body) => void run(`${kind}GrantCreate`, { params: { id }, body })}
-      onRemove={(grantId) => void run(`${kind}GrantDelete`, { params: { id, grantId } })}
-    />
+    <div className="flex flex-col gap-2">
+      {enabled && owner && <Remark>Отдел «{owner.name}» видит эту запись и так. Здесь её открывают остальным.</Remark>}
+      <GrantsEditor
+        grants={grants.list}
+        users={users}
+        groups={groups}
+        busy={busy}
+        ownGroupId={scope.groupId}
+        onAdd={(body) => void run(`${kind}GrantCreate`, { params: { id }, body })}
+        onRemove={(grantId) => void run(`${kind}GrantDelete`, { params: { id, grantId } })}
+      />
+    </div>
   );
 }
 
-const Remark = ({ children }: { readonly children: string }) => (
+const Remark = ({ children }: { readonly children: ReactNode }) => (
   <p className="text-small text-muted-foreground">{children}</p>
 );

@@ -51,7 +51,8 @@ export function PermissionModePicker({ value, disabled, onChange }: PermissionMo
           className="gap-1.5 text-muted-foreground hover:text-foreground data-[state=open]:bg-muted"
         >
           <Icon aria-hidden="true" size={15} />
-          {label}
+          {/* In a narrow field the model's name needs the room. */}
+          <span className="@max-sm:hidden">{label}</span>
         </Button>
       </DropdownMenuTrigger>
       <DropdownMenuContent
@@ -75,7 +76,9 @@ export function PermissionModePicker({ value, disabled, onChange }: PermissionMo
               <span className="block font-medium">{mode.label}</span>
               <span className="block text-muted-foreground">{mode.description}</span>
             </span>
-            <Check aria-hidden="true" className={`mt-0.5 ${mode.value === value ? '' : 'invisible'}`} />
+            <span className={mode.value === value ? 'mt-0.5' : 'invisible'}>
+              <Check aria-hidden="true" />
+            </span>
           </DropdownMenuItem>
         ))}
       </DropdownMenuContent>

@@ -19,9 +19,9 @@ export function PresetCrumb({ preset: { icon, title }, onOpen }: PresetCrumbProp
         className="-mr-1.5 -ml-2.5 max-w-48 min-w-0 text-muted-foreground"
       >
         <PresetIcon name={icon} />
-        <span className="truncate">{title}</span>
+        <span className="truncate @max-sm:sr-only">{title}</span>
       </Button>
-      <ChevronRight aria-hidden="true" size={14} className="shrink-0 text-muted-foreground" />
+      <ChevronRight aria-hidden="true" size={14} className="shrink-0 text-muted-foreground @max-sm:hidden" />
     </>
   );
 }

@@ -9,7 +9,7 @@ import { Button } from '../kit/button.tsx';
 import { DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger } from '../kit/dropdown-menu.tsx';
 import { toast } from '../kit/toast-store.ts';
 import { Hint } from '../kit/tooltip.tsx';
-import { lastName, resolveUserLabel, usePerson, userInitials } from '../organisation/person.ts';
+import { lastKnownPerson, resolveUserLabel, usePerson, userInitials } from '../organisation/person.ts';
 import { bridge } from '../page-bridge.ts';
 import { openBugReport } from '../settings/bug-report/bug-report-opening.ts';
 import { openSettings } from '../settings/settings-opening.ts';
@@ -30,7 +30,7 @@ interface AccountMenuProps {
 export function AccountMenu({ serverOrigin, hasNews }: AccountMenuProps) {
   useMenuCommand('sign-out', signOut);
   const person = usePerson();
-  const [before] = useState(lastName);
+  const [before] = useState(lastKnownPerson);
   const identity = { ...(person ?? before), origin: serverOrigin };
   const label = resolveUserLabel(identity);
   return (

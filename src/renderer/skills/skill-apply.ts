@@ -1,3 +1,4 @@
+import { createListeners } from '../../platform/listeners.ts';
 import type { Result } from '../../shared/result.ts';
 import { turnActivity } from '../engine/turn-activity.ts';
 import { toast } from '../kit/toast-store.ts';
@@ -62,8 +63,8 @@ export function createSkillApplyScheduler(deps: SkillApplyDeps): SkillApplySched
   };
 }
 
-const appliedListeners = new Set<() => void>();
-const updatingListeners = new Set<() => void>();
+const applied = createListeners();
+const updatingChanged = createListeners();
 let own: SkillApplyScheduler | null = null;
 
 /** The page's own, from the first choice on. */
@@ -72,7 +73,7 @@ function ensureScheduler(): SkillApplyScheduler {
   own = createSkillApplyScheduler({
     apply: () => bridge().chat.applySkills(),
     busy: () => turnActivity().busy(),
-    onApplied: () => tell(appliedListeners),
+    onApplied: applied.tell,
     onFailure(reason) {
       bridge().log.record({ level: 'warn', message: `Skills could not be applied: ${reason}`, fields: {} });
       toast({
@@ -81,7 +82,7 @@ function ensureScheduler(): SkillApplyScheduler {
         description: 'Не удалось связаться с сервером. Ваш выбор сохранён и вступит в силу, когда связь восстановится.',
       });
     },
-    onStateChange: () => tell(updatingListeners),
+    onStateChange: updatingChanged.tell,
   });
   turnActivity().onIdle(own.engineFree);
   return own;
@@ -94,14 +95,5 @@ export function requestSkillApply(): void {
 
 export const skillsUpdating = (): boolean => own?.updating() ?? false;
 
-export const onSkillsApplied = (listener: () => void) => listen(appliedListeners, listener);
-export const onSkillsUpdatingChange = (listener: () => void) => listen(updatingListeners, listener);
-
-function listen(listeners: Set<() => void>, listener: () => void): () => void {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-}
-
-function tell(listeners: ReadonlySet<() => void>): void {
-  for (const listener of [...listeners]) listener();
-}
+export const onSkillsApplied = applied.add;
+export const onSkillsUpdatingChange = updatingChanged.add;

@@ -22,7 +22,8 @@ export function TaskActions({ task, busy, onCommand }: TaskActionsProps) {
       size="small"
       off={busy}
       aria-description={task.title}
-      onClick={() => onCommand(command)}
+      // By the second press of a double click the next task may have come up under the pointer.
+      onClick={({ detail }) => detail < 2 && onCommand(command)}
       className={command === 'stop' ? 'hover:border-destructive hover:text-destructive' : ''}
     >
       {ACTION_LABELS[command]}

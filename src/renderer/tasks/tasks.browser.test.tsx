@@ -58,7 +58,8 @@ test('the tasks of a chat stand beside it, change with it, and can be ended ther
   );
   await expect.element(row('Сводка')).toHaveTextContent('следующий раз завтра в 09:00 · действует до 7 января');
   main.answers.chatScheduledTaskCommand = () => refusal('Gone');
-  await userEvent.click(button('Остановить'));
+  await userEvent.dblClick(button('Остановить'));
+  expect(main.received('chatScheduledTaskCommand')).toHaveLength(1);
   await expect.element(page.getByRole('alert')).toHaveTextContent('Не получилось. Попробуйте ещё раз.');
   tasks = [task('Сводка', { ...EXPIRED }), task('Архив')];
   main.push('chatScheduledTasksChanged');

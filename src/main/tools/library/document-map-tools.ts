@@ -5,9 +5,9 @@ import type { JsonObject } from '../../../contract/json-object.ts';
 import type { LibraryFileRef } from '../../../contract/tool-names.ts';
 import type { BoxLibrary, DocumentImage, ImageKind } from '../../server/library/box-library.ts';
 import type { Clock } from '../../time/clock.ts';
+import { askUntilSettled } from './ask-until-settled.ts';
 import { BAD_FILE_ID, type ChatLibrary, isFileId, NOT_FOUND, UNREACHABLE } from './chat-library.ts';
 import { type LibraryAnswer, type LibraryCall, type LibraryTool, UNKNOWN_TOOL } from './library-tool.ts';
-import { askUntilSettled } from './settled.ts';
 
 const LINK_CHANGED =
   'This file is no longer attached to this chat. Call the tool again; the person may be asked first.';

@@ -3,7 +3,7 @@ import type { LibraryFileRef } from '../../../contract/tool-names.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
 import type { BoxLibrary, ConversionFailure } from '../../server/library/box-library.ts';
 import type { Clock } from '../../time/clock.ts';
-import { askUntilSettled } from './settled.ts';
+import { askUntilSettled } from './ask-until-settled.ts';
 
 export interface ContentsDeps {
   readonly convert: BoxLibrary['convert'];

@@ -121,11 +121,9 @@ export function createFileAttachmentAdapter(context: AdapterContext): FileAttach
     },
     async *add({ file }) {
       if (isTemporary()) throw new Error('A temporary chat takes no attachments');
-      const isFolder = file.type === FOLDER_MIME;
       // A picture waits for a model that sees it.
-      const routeOf = () =>
+      const routed =
         routeForFile(file, capabilities(), files.convertible()) ?? routeForFile(file, { acceptsImage: true }, []);
-      const routed = isFolder ? null : routeOf();
       const id = crypto.randomUUID();
       const attachment: Attachment = {
         id,
@@ -135,8 +133,9 @@ export function createFileAttachmentAdapter(context: AdapterContext): FileAttach
         file,
         status: READY,
       };
-      const refused = file.size === 0 ? EMPTY_FILE : file.size > FILE_MAX_BYTES ? TOO_LARGE_FILE : null;
-      if (refused !== null && !isFolder) {
+      const isEmpty = file.size === 0 && file.type !== FOLDER_MIME;
+      const refused = isEmpty ? EMPTY_FILE : file.size > FILE_MAX_BYTES ? TOO_LARGE_FILE : null;
+      if (refused !== null) {
         yield { ...attachment, status: { type: 'incomplete', reason: 'error', message: refused } };
         return;
       }

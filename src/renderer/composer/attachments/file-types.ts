@@ -36,6 +36,9 @@ const EXTENSION_MIMES: Readonly<Record<string, string>> = {
 /** What the server is taken to read until it says so itself: it refuses the rest in its own words. */
 export const KNOWN_DOCUMENT_MIMES = [...new Set(Object.values(EXTENSION_MIMES))].filter((mime) => !isPictureType(mime));
 
+/** What the system calls a folder's type. */
+export const FOLDER_MIME = 'inode/directory';
+
 export interface ModelCapabilities {
   readonly acceptsImage: boolean;
 }
@@ -57,15 +60,13 @@ export function routeForFile(
   capabilities: ModelCapabilities,
   convertible: readonly string[],
 ): { readonly route: FileRoute; readonly mime: string } | null {
+  if (type === FOLDER_MIME) return null;
   for (const mime of [documentMimeOf(type), EXTENSION_MIMES[extensionOf(name)]]) {
     const route = mime && routeForMime(mime, capabilities, convertible);
     if (route) return { route, mime };
   }
   return null;
 }
-
-/** What the system calls a folder's type. */
-export const FOLDER_MIME = 'inode/directory';
 
 /** Why no message takes the file along as things stand; null when the model gets it, or its text. */
 export function whyNotTaken(

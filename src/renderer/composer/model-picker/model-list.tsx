@@ -89,7 +89,7 @@ function ModelOption({ model, selected, active, id, onPick, onHover }: ModelOpti
       onMouseMove={onHover}
       className="flex cursor-default scroll-my-1 items-start gap-2 rounded-control px-2.5 py-2 select-none data-active:bg-muted"
     >
-      <Check aria-hidden="true" size={16} className={`mt-0.5 shrink-0 text-primary ${selected ? '' : 'invisible'}`} />
+      <Check aria-hidden="true" size={16} className={`mt-0.5 shrink-0 ${selected ? '' : 'invisible'}`} />
       <span className="min-w-0 flex-1">
         <span className="block truncate font-medium">{model.name}</span>
         {model.description && <span className="line-clamp-2 text-muted-foreground">{model.description}</span>}

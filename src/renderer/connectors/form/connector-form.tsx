@@ -3,8 +3,7 @@ import type { ConnectorCreate, ConnectorUpdate } from '../../../contract/connect
 import { Button } from '../../kit/button.tsx';
 import { AdminProgress } from '../../kit/progress-line.tsx';
 import { AdminNotice } from '../../kit/settings/admin-notice.tsx';
-import { ChoiceField } from '../../kit/settings/choice-field.tsx';
-import { Labeled } from '../../kit/settings/setting-fields.tsx';
+import { ChoiceField, Labeled } from '../../kit/settings/setting-fields.tsx';
 import { Switch } from '../../kit/switch.tsx';
 import type { GroupRecord, RecordScope } from '../../organisation/catalogue-records.ts';
 import { PERSONAL_SCOPE_OPTION, scopeLabel, scopeOptions, scopeRefOf } from '../../organisation/record-scope.ts';

@@ -5,8 +5,7 @@ import { AddButton } from '../../kit/add-button.tsx';
 import { Button } from '../../kit/button.tsx';
 import { AdminProgress } from '../../kit/progress-line.tsx';
 import { AdminBadge } from '../../kit/settings/admin-list.tsx';
-import { Captioned, ChoiceField } from '../../kit/settings/choice-field.tsx';
-import { Labeled } from '../../kit/settings/setting-fields.tsx';
+import { Captioned, ChoiceField, Labeled } from '../../kit/settings/setting-fields.tsx';
 import { Switch } from '../../kit/switch.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
 import {

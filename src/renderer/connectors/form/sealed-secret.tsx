@@ -1,6 +1,6 @@
 import { useRef } from 'react';
 import { AdminAction, AdminBadge } from '../../kit/settings/admin-list.tsx';
-import { Captioned } from '../../kit/settings/choice-field.tsx';
+import { Captioned } from '../../kit/settings/setting-fields.tsx';
 import { Input } from '../../kit/text-field.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
 

@@ -98,6 +98,19 @@ test('shows the records behind a point, and saves them as they stand', async () 
   expect(service.announce).not.toHaveBeenCalled();
 });
 
+test('comes into view under a chart that fills the screen', async () => {
+  await render(
+    <div data-testid="screen" className="h-100 overflow-auto">
+      <div className="h-100" />
+      {panel(null)}
+      <div className="h-200" />
+    </div>,
+  );
+  const screen = page.getByTestId('screen').element().getBoundingClientRect();
+  const bottom = () => page.getByRole('row', { name: 'Юг 20' }).element().getBoundingClientRect().bottom;
+  await expect.poll(bottom).toBeLessThanOrEqual(screen.bottom);
+});
+
 test.each<[string, (shown: RenderResult, service: RecordsService) => unknown]>([
   ['turned to another point', (shown, service) => shown.rerender(panel(service, null, new Set([0])))],
   ['turned to another tab', () => openTab('Таблица')],

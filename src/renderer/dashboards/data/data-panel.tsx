@@ -2,8 +2,9 @@ import './data.css';
 import MessageSquarePlus from 'lucide-react/icons/message-square-plus';
 import X from 'lucide-react/icons/x';
 import { Tabs } from 'radix-ui';
-import { type ReactNode, useContext, useMemo, useState } from 'react';
+import { type ReactNode, useContext, useEffect, useMemo, useRef, useState } from 'react';
 import type { ShownChart } from '../../../dashboard-spec/shown/shown-spec.ts';
+import { useReducedMotion } from '../../kit/use-media-query.ts';
 import { pointOfRows } from '../charts/picked-points.ts';
 import { ArtifactChatContext } from '../view-services.ts';
 import { clientRows } from './client-rows.ts';
@@ -34,6 +35,13 @@ export function DataPanel({ chart, title, blockId, picked, onClose }: DataPanelP
     setTab(name);
     setOpened(new Set([...opened, name]));
   };
+  const head = useRef<HTMLDivElement>(null);
+  const calm = useReducedMotion();
+  // Under a tall chart it would open out of sight, as if the press had done nothing.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: follows what was pressed
+  useEffect(() => {
+    head.current?.scrollIntoView({ block: 'nearest', behavior: calm ? 'instant' : 'smooth' });
+  }, [picked]);
   const tabs: readonly { readonly name: string; readonly label: string; readonly content: ReactNode }[] = [
     { name: TABLE_TAB, label: 'Таблица', content: <ChartRows chart={chart} title={title} picked={picked} /> },
     { name: 'records', label: 'Записи', content: <RecordsTab {...{ chart, title, blockId, picked }} /> },
@@ -42,7 +50,7 @@ export function DataPanel({ chart, title, blockId, picked, onClose }: DataPanelP
   return (
     <Tabs.Root asChild value={tab} onValueChange={open}>
       <section className="data-panel" aria-label="Данные">
-        <div className="data-head">
+        <div ref={head} className="data-head">
           <Tabs.List aria-label="Данные графика" className="data-tabs">
             {tabs.map(({ name, label }) => (
               <Tabs.Trigger key={name} value={name}>

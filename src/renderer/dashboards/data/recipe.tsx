@@ -3,6 +3,7 @@ import { useContext, useMemo } from 'react';
 import type { ArtifactRecipeStep, ArtifactRecipeView } from '../../../contract/artifacts.ts';
 import type { ArtifactAttempt } from '../../../dashboard-spec/artifact-receipt.ts';
 import { shownName } from '../../../shared/hidden-characters.ts';
+import { writeStoredDays } from '../formatting/dates.ts';
 import { countRows } from '../formatting/units.ts';
 import { BuildAttemptsContext, RecordsServiceContext } from '../view-services.ts';
 import { type Failure, FailureNote } from './failure-note.tsx';
@@ -108,7 +109,7 @@ function StepText({ step }: { readonly step: ArtifactRecipeStep }) {
           Для этого графика из набора взято:
           <ul>
             {step.lines.map((line) => (
-              <li key={line}>{line}</li>
+              <li key={line}>{writeStoredDays(line)}</li>
             ))}
           </ul>
         </>

@@ -71,3 +71,9 @@ export function formatDate(value: DateCell, grain?: DateGrain, style: DateStyle 
   if (style === 'axis') return (isMonth ? [month.short, year] : [date.getDate(), month.shortOfDay]).join(NBSP);
   return (isMonth ? [month.nominative, year] : [date.getDate(), month.genitive, year]).join(NBSP);
 }
+
+/** Datasets keep days in this form. */
+const STORED_DAY = /\b\d{4}-\d{2}-\d{2}\b/g;
+
+/** A sentence about a dataset, with its days as tables show them. */
+export const writeStoredDays = (text: string) => text.replace(STORED_DAY, (day) => formatDate(day, 'day', 'table'));

@@ -4,7 +4,7 @@ import type { ShownSpec } from '../../../dashboard-spec/shown/shown-spec.ts';
 import { takeFreeFocus } from '../../kit/focus-return.ts';
 import { RecipeTab } from '../data/recipe.tsx';
 import { useReading } from '../data/use-reading.ts';
-import { formatDate } from '../formatting/dates.ts';
+import { writeStoredDays } from '../formatting/dates.ts';
 import { formatValue } from '../formatting/format-value.ts';
 import { countRows } from '../formatting/units.ts';
 import { type PointRecord, RecordsServiceContext } from '../view-services.ts';
@@ -15,9 +15,6 @@ interface ValueOriginProps {
   readonly spec: ShownSpec;
   readonly id: string;
 }
-
-/** Datasets keep days in this form. */
-const STORED_DAY = /\b\d{4}-\d{2}-\d{2}\b/g;
 
 /** Where a figure comes from. */
 export function ValueOrigin({ spec, id }: ValueOriginProps) {
@@ -37,7 +34,7 @@ export function ValueOrigin({ spec, id }: ValueOriginProps) {
       {metric && (
         <>
           <h3>Как считается</h3>
-          <p>{metric.formula.replace(STORED_DAY, (day) => formatDate(day, 'day', 'table'))}</p>
+          <p>{writeStoredDays(metric.formula)}</p>
         </>
       )}
       {dataset && <DatasetCard spec={spec} dataset={dataset} />}

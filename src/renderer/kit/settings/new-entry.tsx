@@ -12,9 +12,15 @@ interface NewEntryProps {
 /** Above a list whose entries need no more than a name. */
 export function NewEntry({ label, name, busy, onWrite, onCreate }: NewEntryProps) {
   return (
-    <div className="grid grid-cols-[1fr_auto] items-end gap-2">
+    <form
+      className="grid grid-cols-[1fr_auto] items-end gap-2"
+      onSubmit={(event) => {
+        event.preventDefault();
+        onCreate();
+      }}
+    >
       <Labeled label={label} readOnly={busy} value={name} onChange={onWrite} />
-      <AddButton label="Завести" size="normal" off={busy || name.trim() === ''} onClick={onCreate} />
-    </div>
+      <AddButton label="Завести" size="normal" type="submit" off={busy || name.trim() === ''} />
+    </form>
   );
 }

@@ -1,4 +1,5 @@
 import { type ComponentProps, type ReactNode, useId } from 'react';
+import { OptionPicker } from '../option-picker.tsx';
 import { Input } from '../text-field.tsx';
 
 interface LabeledProps extends Omit<ComponentProps<'input'>, 'onChange'> {
@@ -40,6 +41,34 @@ export function Labeled({ label, name, hint = '', problem = null, onChange, ...f
           {problem}
         </p>
       )}
+    </div>
+  );
+}
+
+interface ChoiceFieldProps extends Omit<ComponentProps<typeof OptionPicker>, 'title' | 'className' | 'quiet'> {
+  readonly hint?: string;
+}
+
+export function ChoiceField({ label, hint, ...picker }: ChoiceFieldProps) {
+  return (
+    <Captioned label={label}>
+      <OptionPicker label={label} className="h-10 w-full bg-card px-3 text-base" {...picker} />
+      {hint && <p className="text-caption text-muted-foreground">{hint}</p>}
+    </Captioned>
+  );
+}
+
+interface CaptionedProps {
+  readonly label: string;
+  readonly children: ReactNode;
+}
+
+/** For controls that have names of their own. */
+export function Captioned({ label, children }: CaptionedProps) {
+  return (
+    <div className="flex min-w-0 flex-col gap-1.5">
+      <span className="text-small font-medium text-muted-foreground">{label}</span>
+      {children}
     </div>
   );
 }

@@ -2,7 +2,7 @@ import { useContext } from 'react';
 import { PRESET_LIMITS } from '../../../contract/presets.ts';
 import { AddButton } from '../../kit/add-button.tsx';
 import { AdminSection } from '../../kit/settings/admin-list.tsx';
-import { Captioned } from '../../kit/settings/choice-field.tsx';
+import { Captioned } from '../../kit/settings/setting-fields.tsx';
 import { FieldNote, FormReadOnly, RemoveButton, TextField } from './editor-fields.tsx';
 import { IconPicker } from './icon-picker.tsx';
 import { blankGroup, blankPrompt, moveItem, type PresetGroup, type PresetPrompt } from './preset-document.ts';

@@ -1,6 +1,5 @@
 import { Button } from '../../kit/button.tsx';
-import { ChoiceField } from '../../kit/settings/choice-field.tsx';
-import { Labeled } from '../../kit/settings/setting-fields.tsx';
+import { ChoiceField, Labeled } from '../../kit/settings/setting-fields.tsx';
 import type { GroupRecord } from '../../organisation/catalogue-records.ts';
 import { BOX_SCOPE_OPTION, scopeOptions } from '../../organisation/record-scope.ts';
 

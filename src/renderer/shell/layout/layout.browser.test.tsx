@@ -153,6 +153,18 @@ test('a narrow window starts without the sidebar, and forgets that it was shown'
   await expect.element(sidebar).not.toBeVisible();
 });
 
+test('the sidebar of a narrow window makes room for the side panel, and brought back it squeezes no chat', async () => {
+  await openWindow(750);
+  toggleSidebar();
+  await expect.element(sidebar).toBeVisible();
+  togglePanel();
+  await expect.element(panel).toBeVisible();
+  await expect.element(sidebar).not.toBeVisible();
+  toggleSidebar();
+  await expect.element(sidebar).toBeVisible();
+  expect(widthOf('main')).toBeGreaterThan(300);
+});
+
 test('in a very narrow window the side panel takes the place of the chat, until Escape', async () => {
   await openWindow(730);
   togglePanel();

@@ -34,7 +34,9 @@ export function WorkArea({
     // Beside a wide sidebar in a small window it goes on past the edge, rather than stand a letter wide.
     <div className="relative flex min-w-80 flex-1">
       <div inert={covered} className={mergeClasses('flex min-w-0 flex-1', under && 'flex-col')}>
-        <main className={mergeClasses('flex min-w-0', !under && 'flex-1')}>
+        <main
+          className={mergeClasses('flex min-w-0', !under && 'flex-1', beside && sidebarWidth > 0 && 'max-md:min-w-80')}
+        >
           <div id="main" data-under={under || undefined} className="group/main flex min-w-0 flex-1 flex-col">
             {children}
           </div>

@@ -45,7 +45,7 @@ export function WorkspaceLayout({
   const asideAtRight = Boolean(aside) && !asideMaximized && !cover;
 
   return (
-    <div style={insets(open, asideAtRight)} className="relative flex h-full overflow-hidden">
+    <div style={insets(open, asideAtRight)} className="relative flex h-full overflow-clip">
       <div className="absolute top-0 left-(--sidebar-toggle-left) z-30 flex h-12 items-center">
         <AppMenuButton />
         <SidebarToggle open={open} onToggle={toggle} />
@@ -112,7 +112,7 @@ function useSidebarOpen(asideOpen: boolean): { open: boolean; toggle: () => void
   const isMoved = before.tight !== tight || before.asideOpen !== asideOpen;
   if (before.narrow !== narrow || before.visit !== visit || isMoved) {
     setBefore({ narrow, tight, visit, asideOpen });
-    if (before.narrow !== narrow || before.visit !== visit) setOpenInNarrow(false);
+    if (before.narrow !== narrow || before.visit !== visit || (isMoved && asideOpen)) setOpenInNarrow(false);
     if (isMoved) setYielded(asideOpen && !narrow && preferred && tight);
   }
 

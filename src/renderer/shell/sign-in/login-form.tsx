@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import type { Credentials, SessionState } from '../../../shared/session-state.ts';
 import { OrvantaMark } from '../../kit/orvanta-mark.tsx';
-import { forgetLastName } from '../../organisation/person.ts';
+import { forgetKnownPerson } from '../../organisation/person.ts';
 import { bridge } from '../../page-bridge.ts';
 import { AppMenuButton } from '../corner-buttons.tsx';
 import { PasswordForm } from './password-form.tsx';
@@ -19,7 +19,7 @@ export function LoginForm({ state }: { state: SessionState }) {
   const method = useSignInScreen(origin, server.status === 'down');
   const [credentials, setCredentials] = useCredentials();
   const [signingIn, setSigningIn] = useState(false);
-  useEffect(forgetLastName, []);
+  useEffect(forgetKnownPerson, []);
 
   return (
     <SignInFrame

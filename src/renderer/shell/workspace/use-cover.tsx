@@ -17,6 +17,7 @@ import { useFirstWords } from '../../sidebar/rows/first-words.ts';
 import { threadTitle } from '../../sidebar/rows/thread-titles.ts';
 import { useSelected } from '../../state/observable.ts';
 import { TasksScreen } from '../../tasks/tasks-screen.tsx';
+import { leaveNarrowSidebar } from '../layout/workspace-layout.tsx';
 import { sessionIdOf } from './active-chat.ts';
 import { useChatPanel } from './chat-panel.tsx';
 import { useWorkspace } from './workspace-services.ts';
@@ -118,6 +119,7 @@ function AllDashboards({ activeId }: { readonly activeId: string | null }) {
     if (session) actions.openTarget({ kind: 'local', session });
     else if (id === null) {
       flushSync(closeCover);
+      leaveNarrowSidebar();
       focusComposer();
     } else if (sessions) actions.openTarget({ kind: 'remote', id, title: null });
     // One of this device would be taken for another's, and could only be read.

@@ -89,6 +89,7 @@ function OpenRowMenu({ menu, area, activeId, focus }: OpenRowMenuProps) {
         align={by === 'button' ? 'end' : 'start'}
         aria-labelledby={undefined}
         aria-label={TITLE}
+        passesPresses
         onKeyDown={chooseByLetter}
         onInteractOutside={keepForOpener}
         onCloseAutoFocus={(event) => {

@@ -7,7 +7,7 @@ import { forgetDeletedHere, markDeletedHere } from './deleted-here.ts';
 import { copied, pageMark } from './fetch-marks.ts';
 import { LOCAL_SESSIONS_KEY } from './local-sessions.ts';
 import { SERVER_THREADS_KEY, type ServerThreads, type ThreadListRequest } from './server-threads.ts';
-import { archiveShown, inSection } from './thread-sections.ts';
+import { belongsTo } from './thread-sections.ts';
 
 /** The chats with these ids, each as the first list that has it tells. */
 export function findThreads(cache: QueryClient, ids: ReadonlySet<string>): ReadonlyMap<string, ThreadView> {
@@ -27,7 +27,7 @@ export function overwriteOlderPages(
   since: number,
 ): void {
   for (const [queryKey] of cache.getQueriesData<ServerThreads>({ queryKey: SERVER_THREADS_KEY })) {
-    const { section, archived } = queryKey[1] as ThreadListRequest;
+    const request = queryKey[1] as ThreadListRequest;
     cache.setQueryData<ServerThreads>(queryKey, (threads) => {
       if (!threads) return undefined;
       return withPages(threads, (page) => {
@@ -36,7 +36,7 @@ export function overwriteOlderPages(
           const change = changes.get(thread.id);
           if (!change) return thread;
           const changed = { ...thread, ...change };
-          return inSection(changed, section) && archiveShown(changed, archived) ? changed : [];
+          return belongsTo(request, changed) ? changed : [];
         });
         return { items };
       });

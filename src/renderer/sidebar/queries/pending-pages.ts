@@ -8,7 +8,7 @@ import { asRow, type SidebarRow } from '../rows/sidebar-row.ts';
 import { type PendingEntries, type PendingEntry, pendingEditsOf } from './edit-overlays.ts';
 import { copied } from './fetch-marks.ts';
 import type { ThreadListRequest } from './server-threads.ts';
-import { archivedAway, archiveShown, inSection } from './thread-sections.ts';
+import { archivedAway, belongsTo, type Placed } from './thread-sections.ts';
 
 type Pages = readonly ThreadListPage[];
 
@@ -21,7 +21,7 @@ export function withPendingEdits(pages: Pages, entries: PendingEntries, request:
       const entry = entries.get(thread.id);
       if (!entry) return thread;
       const changed = { ...thread, ...entry.overlay };
-      return belongs(changed, request) ? changed : [];
+      return belongsTo(request, changed) ? changed : [];
     });
     return copied(page, { ...page, items });
   });
@@ -63,9 +63,9 @@ export function withPendingArrivals(pages: Pages, entries: PendingEntries, reque
 
 /** The chat as an edit brings it into the list; null where it doesn't. */
 function arrivalOf({ row, overlay }: PendingEntry, request: ThreadListRequest): ThreadView | null {
-  if (!row || belongs(row, request)) return null;
+  if (!row || belongsTo(request, row)) return null;
   const thread = { ...row, ...overlay };
-  return belongs(thread, request) ? thread : null;
+  return belongsTo(request, thread) ? thread : null;
 }
 
 /** The chats that the server has moved into the list, where lists don't show them yet. */
@@ -78,11 +78,6 @@ export function movedInto(cache: QueryClient, request: ThreadListRequest): reado
     return entry && arrivalOf(entry, request);
   });
 }
-
-type Placed = Parameters<typeof inSection>[0] & Parameters<typeof archiveShown>[0];
-
-const belongs = (thread: Placed, { section, archived }: ThreadListRequest) =>
-  inSection(thread, section) && archiveShown(thread, archived);
 
 const NO_PAGES: Pages = [];
 
@@ -107,7 +102,7 @@ export function useNewChatPlaces(request: ThreadListRequest): (id: string) => bo
   return useCallback(
     (id) => {
       const { row = null, overlay } = entries.get(id) ?? {};
-      return row === null && belongs({ ...NOWHERE, ...overlay }, request);
+      return row === null && belongsTo(request, { ...NOWHERE, ...overlay });
     },
     [entries, request],
   );

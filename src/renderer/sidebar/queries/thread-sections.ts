@@ -5,11 +5,16 @@ import {
 import type { ThreadView } from '../../../contract/threads.ts';
 import type { ThreadListRequest } from './server-threads.ts';
 
-type Placed = Pick<ThreadView, 'pinned_at' | 'group_id' | 'preset_id'>;
+type InSection = Pick<ThreadView, 'pinned_at' | 'group_id' | 'preset_id'>;
+/** As much as tells where lists have a chat. */
+export type Placed = InSection & Pick<ThreadView, 'archived_at'>;
 type Archived = ThreadListRequest['archived'];
 
 /** Whether the server would list the chat there. */
-export function inSection(thread: Placed, section: ThreadListRequest['section'] = 'all'): boolean {
+export const belongsTo = ({ section, archived }: ThreadListRequest, thread: Placed): boolean =>
+  inSection(thread, section) && archiveShown(thread, archived);
+
+export function inSection(thread: InSection, section: ThreadListRequest['section'] = 'all'): boolean {
   if (section === 'all') return true;
   if (section === 'pinned') return thread.pinned_at !== null;
   if (section.startsWith(THREAD_SECTION_PRESET_PREFIX)) {

@@ -20,6 +20,10 @@ test.each([
     '…в скобках) 2*3*4 = {24}, snake_case, **.**.1985, a * b',
   ],
   ['Код `{npm} test`[^1]<br>и\n```js\n{npm}\n```', 'Код {npm} test и · {npm}'],
+  ['Путь {договора}:\n\n```mermaid\nflowchart LR\n  a[Да] --> b\n```\n\nИтог', 'Путь {договора}: Итог'],
+  ['Путь {договора}:\n\n```mermaid\nflowchart LR\n  a[Да…', 'Путь {договора}:'],
+  ['{Платёж}:\n\n$$\nA = S \\cdot r\n$$\n\nЗдесь $S = 600\\,000$, а $r$…', '{Платёж}: Здесь S = 600 000, а r…'],
+  ['От $5 до $10 за {штуку}', 'От $5 до $10 за {штуку}'],
 ])('%s', (source, shown) => {
   const marked = source.replaceAll('{', '\u0002').replaceAll('}', '\u0003');
   expect(readableSnippet(marked).replaceAll('\u0002', '{').replaceAll('\u0003', '}')).toBe(shown);

@@ -11,6 +11,12 @@ const SOURCE: readonly (readonly [RegExp, string])[] = [
   [new RegExp(`^…(?:[\\w.~?&%#:;,+/=${FOUND}-]*[/=.;][\\w.~?&%#:;,+/=${FOUND}-]*)?\\)`), '…'],
   [/!?\[([^\][]*)\]\([^()\s…]*(?:\s+"[^"]*")?(?:\)|(?=…?$))/g, '$1'],
   [/\]\([^()\s…]*\)?|!?\[(?=[^\]]*$)/g, ''],
+  // What the chat draws from it says nothing here, unless something was found in it.
+  [new RegExp(`\`\`\`mermaid[^\`${FOUND}]*(?:\`\`\`|$)`, 'g'), PAUSE],
+  [new RegExp(`\\$\\$[^$${FOUND}]*(?:\\$\\$|$)`, 'g'), PAUSE],
+  [/(?<![\w$])\$(?=[^\s$])([^$\n]*[^\s$])\$(?![\w$])/g, '$1'],
+  [/(?<=\d)\\,(?=\d)/g, ' '],
+  [/(?<=\d)\{,\}(?=\d)/g, ','],
   [/\[\^[^\]\s]+\]:?|<\/?[a-z][^<>]*>|^[ \t]*(?:```|~~~).*$/gim, ' '],
   // Rows and cells, headings, points of a list and quotations each have a place of their own.
   [/^(?=.*(?:\||-{3}))[ \t…]*[|:-][ \t:|…-]*$/gm, PAUSE],

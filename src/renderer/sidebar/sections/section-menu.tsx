@@ -72,7 +72,6 @@ export function SectionMenu({ section, title, view, place, onRename, onDelete }:
   const store = sidebarView();
 
   return (
-    // A modal one has the whole page styled anew, long lists with it.
     <DropdownMenu>
       <DropdownMenuTrigger asChild>
         <Button

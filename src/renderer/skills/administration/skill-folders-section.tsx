@@ -19,24 +19,13 @@ export function SkillFoldersSection({ administration }: { readonly administratio
   const { busy, run } = changes;
   const [name, setName] = useState('');
   const [renamed, setRenamed] = useState<string | null>(null);
-  const isNameless = name.trim() === '';
-  useUnsaved(!isNameless);
-  const create = async () => {
-    if (busy || isNameless) return;
-    await run('skillFolderCreate', { body: { name: name.trim() } }, () => setName(''));
-  };
+  useUnsaved(name.trim() !== '');
+  const create = () => void run('skillFolderCreate', { body: { name: name.trim() } }, () => setName(''));
 
   const list = folders.value;
   return (
     <AdminSection title={list ? `Папки · ${list.length}` : 'Папки'}>
-      <form
-        onSubmit={(event) => {
-          event.preventDefault();
-          void create();
-        }}
-      >
-        <NewEntry label="Название новой папки" name={name} busy={busy} onWrite={setName} onCreate={create} />
-      </form>
+      <NewEntry label="Название новой папки" name={name} busy={busy} onWrite={setName} onCreate={create} />
       {list === null || list.length === 0 ? (
         <AdminEmpty>{list ? 'Папок пока нет — навыки лежат в корне' : (folders.failure ?? 'Загружаем…')}</AdminEmpty>
       ) : (
