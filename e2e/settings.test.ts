@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs';
+import { readdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -65,6 +65,21 @@ test('a service is connected by its own page, although the settings were closed 
   await connector('Календарь').getByText('Подключён', { exact: true }).waitFor();
 });
 
+/** By path; without those that Chromium has removed meanwhile. */
+function contentsOf(folder: string): ReadonlyMap<string, Buffer> {
+  const contents = new Map<string, Buffer>();
+  for (const path of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
+    const file = join(folder, path);
+    if (!statSync(file, { throwIfNoEntry: false })?.isFile()) continue;
+    try {
+      contents.set(path, readFileSync(file));
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+    }
+  }
+  return contents;
+}
+
 test('neither a refused nor an accepted key stays on the computer', async () => {
   const { page, dataFolder } = member;
   const keys = ['refused-key-4711', 'demo-key-4711'];
@@ -78,13 +93,11 @@ test('neither a refused nor an accepted key stays on the computer', async () => 
   await page.getByText('Проекты партнёра подключён').waitFor();
 
   const stored = await page.evaluate(() => JSON.stringify([{ ...localStorage }, { ...sessionStorage }]));
-  const files = readdirSync(dataFolder, { recursive: true, withFileTypes: true })
-    .filter((entry) => entry.isFile())
-    .map(({ parentPath, name }) => join(parentPath, name));
-  expect(files).toContain(join(dataFolder, 'logs', 'orvanta.log'));
+  const contents = contentsOf(dataFolder);
+  expect([...contents.keys()]).toContain('logs/orvanta.log');
   for (const key of keys) {
     expect(stored).not.toContain(key);
-    expect(files.filter((file) => readFileSync(file).includes(key))).toEqual([]);
+    expect([...contents].flatMap(([file, content]) => (content.includes(key) ? [file] : []))).toEqual([]);
   }
   await page.getByRole('button', { name: 'Готово' }).click();
   await closeSettings(member);

@@ -35,27 +35,6 @@ test('a page is told as the person sees it, and an article by its chapters or a 
   expect(await textOf('guide', 'read_text', { goal: 'гудок в тумане' })).toContain('один длинный гудок');
 });
 
-test('a page that loads on as it is scrolled is read with what has come, unless the model wants it to stand still', async () => {
-  await visit('feed', '/dialogs');
-  await site.ask(
-    '/dialogs',
-    async (more) => {
-      const { document, addEventListener } = globalThis as unknown as PageGlobals;
-      document.body.insertAdjacentHTML('beforeend', '<hr style="margin-top: 900px"><p class="lazy">Дальше…</p>');
-      let loads = 0;
-      addEventListener('scroll', () => {
-        if (loads++ === 0) document.body.insertAdjacentHTML('beforeend', more);
-      });
-    },
-    '<p style="padding-top: 900px">Сели на мель</p>',
-  );
-  const goal = 'мель';
-  expect(await textOf('feed', 'read_text', { goal, more: false })).not.toMatch(/Сели на мель|догружено/);
-  expect(await textOf('feed', 'read_text', { goal })).toMatch(
-    /^Сели на мель\nдогружено прокруткой: да, \d раз · экранов [\d.]+ · до конца$/m,
-  );
-}, 40_000);
-
 test('a PDF is read from any place', async () => {
   await visit('pdf', '/journal');
   await tabs.open('pdf', `${site.origin}/guide.pdf`, {});
@@ -132,7 +111,29 @@ test('a board of like cells is one line, and a table is told from any row', asyn
   expect(await textOf('rows', 'table', { from: 81 })).toMatch(/строки 81–120 из 120\n.*\n\[r1\] Ч-81 /);
 });
 
-test('waiting ends with what was waited for, or after eight seconds', async () => {
+// These wait more than they work, each in a chat of its own.
+test.concurrent('a page that loads on as it is scrolled is read with what has come, unless the model wants it to stand still', async () => {
+  await visit('feed', '/dialogs');
+  await site.ask(
+    '/dialogs',
+    async (more) => {
+      const { document, addEventListener } = globalThis as unknown as PageGlobals;
+      document.body.insertAdjacentHTML('beforeend', '<hr style="margin-top: 900px"><p class="lazy">Дальше…</p>');
+      let loads = 0;
+      addEventListener('scroll', () => {
+        if (loads++ === 0) document.body.insertAdjacentHTML('beforeend', more);
+      });
+    },
+    '<p style="padding-top: 900px">Сели на мель</p>',
+  );
+  const goal = 'мель';
+  expect(await textOf('feed', 'read_text', { goal, more: false })).not.toMatch(/Сели на мель|догружено/);
+  expect(await textOf('feed', 'read_text', { goal })).toMatch(
+    /^Сели на мель\nдогружено прокруткой: да, \d раз · экранов [\d.]+ · до конца$/m,
+  );
+}, 40_000);
+
+test.concurrent('waiting ends with what was waited for, or after eight seconds', async () => {
   await visit('cabins', '/cabins');
   const watched = textOf('cabins', 'watch', { until: 'адрес' });
   await press('/cabins', '[href="/cabins/2"]');
@@ -140,7 +141,7 @@ test('waiting ends with what was waited for, or after eight seconds', async () =
   expect(await textOf('cabins', 'watch', { until: 'окно' })).toContain('∅ за 8 с: окно не случилось');
 }, 40_000);
 
-test('a page that hangs ends its call once, and its neighbour is read meanwhile', async () => {
+test.concurrent('a page that hangs ends its call once, and its neighbour is read meanwhile', async () => {
   await visit('fog', '/fog');
   const tabId = (await tabs.thread('fog'))?.activeTabId;
   await press('/fog', '#ever');

@@ -44,6 +44,7 @@ let options: PageOptions;
 const asked: NavigationRequest[] = [];
 const refused: string[] = [];
 const gone: PageGone['reason'][] = [];
+const awaited: string[] = [];
 const forgotten: string[] = [];
 
 const hub = {
@@ -104,6 +105,7 @@ beforeAll(async () => {
     bridge: '() => {}',
     async painted(name, after, signal) {
       if (name !== 'forever') return { number: after + 1, contentType: 'image/png', base64: btoa(name) };
+      awaited.push(name);
       await once(signal, 'abort');
       forgotten.push(name);
       return null;
@@ -125,7 +127,7 @@ afterAll(async () => {
   await rm(folder, { recursive: true, force: true });
 });
 beforeEach(() => {
-  for (const list of [asked, refused, gone, forgotten]) list.length = 0;
+  for (const list of [asked, refused, gone, awaited, forgotten]) list.length = 0;
 });
 
 test('a page reaches nothing but its folder, and stays where it is', async () => {
@@ -162,10 +164,11 @@ test('workers of a page get what is painted into it, until the page is loaded an
   expect(await run(draw('a b?'))).toBe('200 4 a b? nothing');
   void run(draw('forever')).catch(() => {});
   await run(draw('second'));
+  await vi.waitFor(() => expect(awaited).toEqual(['forever']), 10_000);
   const reloaded = loaded();
   window.page.reload();
   await reloaded;
-  await vi.waitFor(() => expect(forgotten).toEqual(['forever']));
+  await vi.waitFor(() => expect(forgotten).toEqual(['forever']), 10_000);
 });
 
 test('tells where the files lie that were dropped on a page, once, and never those of a script', async () => {
