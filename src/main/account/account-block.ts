@@ -106,9 +106,9 @@ export interface AccountBlockInputs {
   readonly device: CheckpointDevice;
   readonly bugReports: BugReportQueue;
   readonly engine: EngineStart;
-  /** The places of this machine by which the paths of permission requests are judged. */
   readonly relay: EngineEventRelay;
   readonly grantedFolders: GrantedFolders;
+  /** By which is judged what a path is to the person. */
   readonly places: Places;
   /** What the agent can do in the tabs of this account. */
   readonly browser: AgentToolsDeps['browser'];

@@ -15,7 +15,7 @@ const PATIENCE_MS = 30_000;
 
 /**
  * Orvanta's windows are Chromium's. Without it, whoever has started the program from a menu hears of it from the system,
- * and from a page in a browser of another kind. Settles when one of them has told it, or none can.
+ * and from a page in a browser of another kind. Never fails: one of the two may be missing, too.
  */
 export async function tellOfMissingBrowser(desktop: Pick<Desktop, 'notifications' | 'opener'>): Promise<void> {
   const notice = { title: HEADING, body: `${NEEDED} Установите один из них и запустите Orvanta снова.` };

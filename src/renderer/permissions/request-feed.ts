@@ -99,7 +99,8 @@ export function createRequestFeed({ asked, kinship, ...deps }: RequestFeedDeps):
   }
 
   async function answerUnasked({ id }: AgentRequest, send: () => Promise<Result<null>>): Promise<void> {
-    asked.move(id, 'answering');
+    // Judging takes a while: it may have been answered by now, or have ended.
+    if (!asked.move(id, 'answering')) return;
     const sent = await send().catch(refusalOf);
     if (!sent.ok && asked.move(id, 'parked')) catchUpLater();
   }

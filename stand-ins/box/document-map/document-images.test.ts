@@ -190,10 +190,16 @@ test('a document that is being prepared, is damaged or is no text says so', asyn
   expect(await picture('summary')).toEqual({ state: 'unsupported' });
 });
 
-test('the outside model writes a summary while the document can be read already', async () => {
+test('no answer ends within an emoji', async () => {
+  const ask = await signIn();
+  const about = asker(ask, await uploaded(ask, 'Чат.txt', `а${'😀'.repeat(200)}`));
+  for (const tool of ['outline', 'summary']) expect((await about(tool)).isWellFormed(), tool).toBe(true);
+});
+
+test('the outside model writes a summary while the document can be read already, also after it has failed', async () => {
   const given: Promise<string>[] = [];
   const model = createServer((request, response) => {
-    given.push(text(request));
+    response.statusCode = given.push(text(request)) === 1 ? 503 : 200;
     response.end(JSON.stringify({ choices: [{ message: { content: 'О сроках.' } }] }));
   }).listen(0, '127.0.0.1');
   await once(model, 'listening');
@@ -207,5 +213,6 @@ test('the outside model writes a summary while the document can be read already'
   await expect
     .poll(() => about('summary'))
     .toMatch(/^Built from a part of the text: the first 20000 of \d+ tokens\.\n\nО сроках\.$/);
-  expect(await Promise.all(given)).toEqual([expect.stringContaining('Сроки работ')]);
+  const question = expect.stringContaining('Сроки работ');
+  expect(await Promise.all(given)).toEqual([question, question]);
 });

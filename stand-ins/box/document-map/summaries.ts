@@ -31,7 +31,7 @@ export function createSummaries(settings: ApplicationSettings): Summarise {
 
   const write = async (key: string, map: DocumentMap, span: Span, model: OutsideModel) => {
     written.set(key, null);
-    const content = readPart(map, span, GIVEN_TOKENS);
+    const content = readPart(map, span, GIVEN_TOKENS).toWellFormed();
     const summary = await askOutsideModelOnce(
       [
         { role: 'system', content: INSTRUCTIONS },
@@ -61,6 +61,8 @@ export function createSummaries(settings: ApplicationSettings): Summarise {
     const key = `${file.sha256} ${address ?? ''}`;
     const text = written.get(key);
     if (text === undefined) void write(key, map, span, outsideModel);
+    // The model has failed: whoever asks again has it try again.
+    if (text?.startsWith(WITHOUT_MODEL)) written.delete(key);
     return text ? { state: 'ready', text } : { state: 'building' };
   };
 }
@@ -85,7 +87,7 @@ function beginningsOf(map: DocumentMap, { from, to }: Span): string {
     shown.push(`- ${line}`);
   }
   const left = lines.length + 1 - shown.length;
-  return [...shown, ...(left > 0 ? [`(${left} more)`] : [])].join('\n');
+  return [...shown, ...(left > 0 ? [`(${left} more)`] : [])].join('\n').toWellFormed();
 }
 
 function* sentencesIn({ places }: DocumentMap, from: number, to: number): Generator<string> {

@@ -41,7 +41,7 @@ test('a Word document keeps its headings, the numbers of its clauses, its tables
     `<w:tbl>
       <w:tr>${cell('Город', '<w:vMerge w:val="restart"/>')}${cell('Цена', '<w:gridSpan w:val="2"/>')}</w:tr>
       <w:tr>${cell('', '<w:vMerge/>')}${cell('май')}${cell('июнь')}</w:tr>
-      <w:tr>${cell('Пермь')}${cell('5')}${cell('7')}</w:tr>
+      <w:tr>${cell('Пермь')}<w:sdt><w:sdtContent>${cell('5')}</w:sdtContent></w:sdt>${cell('7')}</w:tr>
     </w:tbl>`,
     wordParagraph('Опись', item(0, 3)),
   ];
@@ -56,6 +56,15 @@ test('a Word document keeps its headings, the numbers of its clauses, its tables
     { 'Таблица 1. Цены': ['Город|Цена|', '|май|июнь', 'Пермь|5|7'] },
     '1. Опись',
   ]);
+});
+
+test('all text boxes of a drawing are read, once', async () => {
+  const boxes = ['Директор', 'Бухгалтер']
+    .map((words) => `<w:txbxContent>${wordParagraph(words)}</w:txbxContent>`)
+    .join('');
+  const drawing = `<mc:Choice><w:drawing>${boxes}</w:drawing></mc:Choice><mc:Fallback><w:pict>${boxes}</w:pict></mc:Fallback>`;
+  const document = docxOf(`<w:p><w:r><mc:AlternateContent>${drawing}</mc:AlternateContent></w:r></w:p>`);
+  expect(await shown('Отделы.docx', document)).toEqual(['Директор', 'Бухгалтер']);
 });
 
 test('words are searched without the marks that they are shown with', async () => {
@@ -87,7 +96,8 @@ test('a workbook is read sheet by sheet, with numbers and days as tables hold th
 test('a workbook of another program: a title above its table, names in two rows, gaps, texts in their cells, days counted from 1904', async () => {
   const relations = (type: string, target: string) =>
     strToU8(`<Relationships><Relationship Id="r1" Type="/${type}" Target="${target}"/></Relationships>`);
-  const main = 'xmlns:x="http://schemas.openxmlformats.org/spreadsheetml/2006/main"';
+  const later = 'xmlns:x14="http://schemas.microsoft.com/office/spreadsheetml/2009/9/main"';
+  const main = `${later} xmlns:x="http://schemas.openxmlformats.org/spreadsheetml/2006/main"`;
   const text = (place: string, words: string) =>
     `<x:c r="${place}" t="inlineStr"><x:is><x:t>${words}</x:t></x:is></x:c>`;
   const rows = [
@@ -96,6 +106,7 @@ test('a workbook of another program: a title above its table, names in two rows,
     `${text('E4', 'в мае')}${text('F4', 'в июне')}`,
     '<x:c r="B5" s="1"><x:v>0.5</x:v></x:c><x:c r="E5" t="b"><x:v>1</x:v></x:c>',
     '<x:c r="B6"/><x:c r="F6"><x:v>1.0000000000000002E-7</x:v></x:c>',
+    '<x:c/><x:c><x:v>7</x:v></x:c>',
   ];
   const merged = '<x:mergeCells><x:mergeCell ref="B3:B4"/><x:mergeCell ref="E3:F3"/></x:mergeCells>';
   const looks = '<x:xf numFmtId="0"/><x:xf numFmtId="22"/>';
@@ -115,7 +126,7 @@ test('a workbook of another program: a title above its table, names in two rows,
   expect(await shown('Отчёт.xlsx', book)).toEqual([
     '# Май',
     'Отчёт & план',
-    { Май: ['Сдан|Готов в мае|Готов в июне', '1904-01-01 12:00:00|true|', '||0.0000001'] },
+    { Май: ['Сдан|Готов в мае|Готов в июне', '1904-01-01 12:00:00|true|', '||0.0000001', '7||'] },
   ]);
 });
 

@@ -81,10 +81,13 @@ function readWords(document: WordPackage): Block[] {
       if (isHidden || fields.includes(false)) continue;
       const text = node.name === 'w:t' ? textOfNode(node) : CHARACTERS[node.name];
       if (text) pieces.push({ text, mark });
-      else {
-        const box = DRAWINGS.has(node.name) ? node.descendants('w:txbxContent').next().value : null;
-        const aside = box ?? notes.get(node.name)?.get(node.get('w:id'));
-        if (aside) asides.push(aside);
+      else if (DRAWINGS.has(node.name)) {
+        // What older programs get in its place says the same.
+        const drawing = node.child('mc:Choice') ?? node;
+        asides.push(...drawing.descendants('w:txbxContent'));
+      } else {
+        const note = notes.get(node.name)?.get(node.get('w:id'));
+        if (note) asides.push(note);
       }
     }
   }

@@ -49,7 +49,7 @@ export const readWorkbook = (bytes: Uint8Array): Promise<DocumentTables> =>
 
 /** Some programs write <x:row> for <row>. */
 function unprefixed(markup: string): string {
-  const [, prefix] = /\sxmlns:(\w+)="[^"]*spreadsheetml[^"]*main"/.exec(markup.slice(0, 2000)) ?? [];
+  const [, prefix] = /^(?:[^<]|<[?!])*<(\w+):/.exec(markup.slice(0, 2000)) ?? [];
   return prefix ? markup.replaceAll(`<${prefix}:`, '<').replaceAll(`</${prefix}:`, '</') : markup;
 }
 
@@ -92,22 +92,26 @@ async function readRows(sheet: string, texts: readonly string[], writeNumber: Nu
   const rows: SheetRow[] = [];
   let number = 0;
   let cells: string[] = [];
+  let column = 0;
   let cell = '';
   let content = '';
   for (const [, end, name, looks = '', text = ''] of tagsOf(sheet, 'row', 'c', 'v', 't')) {
     if (name === 'row') {
       if (cells.length > 0) rows.push({ number, cells });
       cells = [];
+      column = 0;
       if (rows.length % ROWS_A_STEP === 0) await setImmediate();
     } else if (name !== 'c') content += end ? '' : text;
     else if (!end) {
       cell = looks;
       content = '';
+      // Some programs don't say where a cell stands: it follows the one before it, even an empty one.
+      const place = parseCell(PLACE.exec(cell)?.[1] ?? '');
+      column = place?.column ?? column + 1;
+      number = place?.row ?? number;
     } else if (content !== '') {
       const value = readCell(TYPE.exec(cell)?.[1] ?? 'n', content);
-      const place = parseCell(PLACE.exec(cell)?.[1] ?? '');
-      if (place) number = place.row;
-      if (value !== '') cells[place ? place.column - 1 : cells.length] = value;
+      if (value !== '') cells[column - 1] = value;
     }
   }
   return rows;

@@ -223,18 +223,25 @@ function closestTable(element: XmlElement): XmlElement | null {
 /** The cells of a row with the columns in which they begin. */
 export function cellsOf(row: XmlElement) {
   let column = 0;
-  return row.elements
-    .filter(({ name }) => name === 'w:tc')
-    .map((cell) => {
-      const properties = cell.child('w:tcPr');
-      const span = Math.max(1, Number(properties?.child('w:gridSpan')?.get('w:val') ?? 1) || 1);
-      const merged = properties?.child('w:vMerge');
-      const merge = merged ? (merged.get('w:val') ?? 'continue') : null;
-      const place = { cell, column, span, merge };
-      column += span;
-      return place;
-    });
+  return cellsWithin(row).map((cell) => {
+    const properties = cell.child('w:tcPr');
+    const span = Math.max(1, Number(properties?.child('w:gridSpan')?.get('w:val') ?? 1) || 1);
+    const merged = properties?.child('w:vMerge');
+    const merge = merged ? (merged.get('w:val') ?? 'continue') : null;
+    const place = { cell, column, span, merge };
+    column += span;
+    return place;
+  });
 }
+
+const CELL_HOLDERS = new Set(['w:sdt', 'w:sdtContent', 'w:customXml']);
+
+/** A template's field may hold a whole cell. */
+const cellsWithin = (holder: XmlElement): XmlElement[] =>
+  holder.elements.flatMap((element) => {
+    if (element.name === 'w:tc') return [element];
+    return CELL_HOLDERS.has(element.name) ? cellsWithin(element) : [];
+  });
 
 /** Chromium fills these in as it prints; null for every other field, whose last result is shown. */
 function pageCounter(code: string): string | null {

@@ -127,6 +127,18 @@ test.each<[string, readonly Partial<PortOwner>[] | null]>([
   expect([approvals.isKept(SCRIPT), approvals.take(SCRIPT), approvals.isKept(SCRIPT)]).toEqual([true, true, false]);
 });
 
+test('a script that Blender could not take is asked about again after a stop, and once its approval is over', async () => {
+  const { call, approvals, wait } = openTools({ port: 1 });
+  approvals.grant(SCRIPT);
+  await call('blender_run_python', { code: SCRIPT }, AbortSignal.abort());
+  expect(approvals.isKept(SCRIPT)).toBe(false);
+  await call('blender_run_python', { code: SCRIPT });
+  expect(approvals.isKept(SCRIPT)).toBe(true);
+  wait(600_000);
+  approvals.grant(SCRIPT);
+  expect(approvals.isKept(SCRIPT)).toBe(false);
+});
+
 test('a Blender without the add-on, or another than the one that holds the port, gets no script', async () => {
   const blender = await startTestBlender();
   const { call, approvals, scriptsSent } = openTools({

@@ -153,7 +153,8 @@ export function blenderToolset({ link, app, approvals }: BlenderToolsDeps): Tool
       const request: BlenderRequest = { code, strictJson: false, timeoutMs, maxReplyBytes: SCRIPT_REPLY_BYTES };
       return scriptAnswer(await link.send(request));
     });
-    if (!isReached && app.enabled()) approvals.keep(code);
+    // Whoever stops the agent or switches Blender off is asked again.
+    if (!isReached && app.enabled() && !signal?.aborted) approvals.keep(code);
     return answer;
   }
 

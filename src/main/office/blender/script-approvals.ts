@@ -14,24 +14,26 @@ export interface ScriptApprovals {
 }
 
 export function createScriptApprovals(now: () => number = Date.now): ScriptApprovals {
-  const expiries = new Map<string, number>();
-  const kept = new Set<string>();
+  const approvals = new Map<string, { readonly until: number; readonly isKept: boolean }>();
   const digest = (script: string) => createHash('sha256').update(script).digest('hex');
-  const holds = (key: string) => now() < (expiries.get(key) ?? 0);
-  const forget = (key: string) => {
-    expiries.delete(key);
-    kept.delete(key);
+  const valid = (key: string) => {
+    const approval = approvals.get(key);
+    return approval && now() < approval.until ? approval : null;
   };
   return {
-    grant: (script) => void expiries.set(digest(script), now() + APPROVAL_MS),
-    revoke: (script) => void forget(digest(script)),
+    grant: (script) => void approvals.set(digest(script), { until: now() + APPROVAL_MS, isKept: false }),
+    revoke: (script) => void approvals.delete(digest(script)),
     take(script) {
       const key = digest(script);
-      const isApproved = holds(key);
-      forget(key);
+      const isApproved = valid(key) !== null;
+      approvals.delete(key);
       return isApproved;
     },
-    keep: (script) => void kept.add(digest(script)),
-    isKept: (script) => kept.has(digest(script)) && holds(digest(script)),
+    keep(script) {
+      const key = digest(script);
+      const approval = valid(key);
+      if (approval) approvals.set(key, { ...approval, isKept: true });
+    },
+    isKept: (script) => valid(digest(script))?.isKept === true,
   };
 }

@@ -511,6 +511,6 @@ test('a script in Blender is asked about in every mode, but not again when Blend
   await askToRun('per_1');
   expect(main.received('chatReplyPermission')).toEqual([]);
   kept.add('print(1)');
-  await askToRun('per_2');
+  await Promise.all([askToRun('per_2'), askToRun('per_2')]);
   expect(main.received('chatReplyPermission')).toMatchObject([{ permissionID: 'per_2', response: 'once' }]);
 });

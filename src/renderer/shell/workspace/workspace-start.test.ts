@@ -153,6 +153,17 @@ test('a start never takes away the chat that the person is in', async () => {
   await vi.waitFor(() => expect(opened).toEqual(['again']));
 });
 
+test('whose the open chat is, is asked again once an engine runs that didn’t start before', async () => {
+  const { open, opened, start } = prepareStart({
+    answers: { chatEnsureEngine: () => ({ status: 'idle', reason: '' }) },
+  });
+  await start.bootstrap();
+  open.show({ ...draftSession(), draft: false, id: 'a', readOnly: true });
+  main.answers = {};
+  await start.bootstrap();
+  expect(opened).toEqual(['again']);
+});
+
 test.each([
   ['b', ['a', 'b'], 'ready', 'b'],
   ['gone', ['a', 'b'], 'ready', 'a'],

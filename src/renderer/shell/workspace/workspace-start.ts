@@ -82,6 +82,9 @@ export function createWorkspaceStart({ open, actions, readSessions, ...deps }: W
     await Promise.race([models, new Promise((resolve) => setTimeout(resolve, CATALOG_PATIENCE_MS))]);
     if (open.state.modelId === null) open.chooseModel(readStoredModel());
     takeUpWork();
+    const { chat } = open.state;
+    // Nobody could tell before whether it is this device's.
+    if (chat?.readOnly && !chat.unread) void actions.reopenActive();
     return true;
   }
 

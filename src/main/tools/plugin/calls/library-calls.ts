@@ -59,13 +59,16 @@ export async function readDocumentImage(tool: string, call: LibraryCall): Promis
   return outputAndMetadata(await askLibrary(tool, { step: 'take', asked, args }));
 }
 
-/** Those that the person has not answered yet: calls side by side share the one about their file. */
+/**
+ * Those that the person has not answered yet: calls side by side, so of one message, share the one about their file.
+ * A stop may leave one without a reply for good.
+ */
 const openQuestions = new Map<string, Promise<void>>();
 
 async function askAboutFile(file: unknown, context: ToolContext): Promise<string> {
   const { fileId, name } = asJsonObject(file);
   if (typeof fileId !== 'string' || typeof name !== 'string') throw new Error(FILE_NOT_FOUND);
-  const key = `${context.sessionID} ${fileId}`;
+  const key = `${context.messageID} ${fileId}`;
   const question =
     openQuestions.get(key) ??
     context

@@ -61,6 +61,17 @@ it('asks once for calls that want the same file at the same time', async () => {
   expect(bodies().filter(({ asked }) => asked)).toHaveLength(2);
 });
 
+it('asks again in the next answer when a stop has left the question without a reply', async () => {
+  const replies = [new Promise<void>(() => {}), Promise.resolve()];
+  const { call, questions } = await caller({
+    answer: () => ({ body: { output: 'Its text', file } }),
+    ask: async () => replies.shift(),
+  });
+  void call('files_read', { fileId: 'fil_1' }, { messageID: 'stopped' });
+  await expect.poll(() => questions.length).toBe(1);
+  expect(await call('files_read', { fileId: 'fil_1' }, { messageID: 'next' })).toEqual({ output: 'Its text' });
+});
+
 it('does not ask about a file that is in the chat', async () => {
   const { call, bodies, questions } = await caller({
     answer: ({ body: { tool: name, step } }) => ({

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { ChatResult } from '../../../../shared/chat-result.ts';
-import type { CreatedSession, EngineMessage } from '../../../../shared/engine-session.ts';
+import type { CreatedSession, EngineMessage, LocalSession } from '../../../../shared/engine-session.ts';
 import { refusal, success } from '../../../../shared/result.ts';
 import { readStoredMode } from '../../../permissions/permission-mode.ts';
 import { fromLocal, fromServer, type SidebarRow } from '../../../sidebar/rows/sidebar-row.ts';
@@ -31,6 +31,7 @@ function openWorkspace(answers: Answers = {}) {
     told: [] as string[],
     joined: [] as string[],
     names: new Map<string, string>(),
+    ownChats: [] as LocalSession[],
   };
   const actions = createChatActions({
     open,
@@ -38,7 +39,7 @@ function openWorkspace(answers: Answers = {}) {
     isAtWork: () => false,
     presetOf: () => null,
     hasEdits: async () => false,
-    ownSession: async () => undefined,
+    ownSession: async (id) => person.ownChats.find((own) => own.id === id),
     refreshSessions: () => {},
     rememberFirstWords: (id, birth, words) => person.names.set(id, `${birth}: ${words}`),
     joinGroup: (id, groupId) => person.joined.push(`${id} in ${groupId}`),
@@ -101,6 +102,19 @@ test('a chat whose history can’t be read says so, and is there once it can', a
   expect(texts()).toEqual(['question a', 'answer a']);
   expect(chat()).toMatchObject({ reading: 1 });
   expect(chat().unread).toBeUndefined();
+});
+
+test('a chat that was taken for another device’s while the engine was away is this one’s once it is there', async () => {
+  const { actions, person, texts, chat } = openWorkspace({
+    chatRemoteMessages: () => success(turn('1')),
+    chatLoadMessages: () => success(turn('2')),
+  });
+  actions.openTarget({ kind: 'remote', id: 'a', title: null });
+  await vi.waitFor(() => expect(chat()).toMatchObject({ id: 'a', readOnly: true }));
+  person.ownChats.push(session('a'));
+  await actions.reopenActive();
+  expect(chat()).toMatchObject({ id: 'a', readOnly: false, reading: 1 });
+  expect(texts()).toEqual(['question 2', 'answer 2']);
 });
 
 test('a message that is still on its way stands in its chat once, and is taken up there', async () => {

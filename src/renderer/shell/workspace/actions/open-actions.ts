@@ -54,12 +54,17 @@ export function createOpenActions({
       const { chat: before } = open.state;
       if (!before || before.draft) return;
       const isWanted = open.watchWants();
-      const messages = await readMessages(before);
+      // Without an engine, one of this device was taken for another's.
+      const session = before.readOnly ? await ownSession(before.id) : undefined;
+      const own = session && recordOfSession(session);
+      const messages = await readMessages({ ...before, ...own });
       const { chat } = open.state;
       if (!messages || !chat || !isWanted() || open.thread.running) return;
       const { unfinished: _, unread: __, earlier: ___, ...record } = chat;
       const reading = (chat.reading ?? 0) + 1;
-      open.replace({ ...record, ...messages, reading });
+      const newer = { ...record, ...own, ...messages, reading };
+      if (own) open.show(newer, readStoredModel(own.id) ?? undefined);
+      else open.replace(newer);
     },
   };
 }
