@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { main } from '../testing/fake-bridge.ts';
 import { messageField } from '../testing/message-field.ts';
 import { openApp } from '../testing/open-app.tsx';
+import { useOwnStorage } from '../testing/own-storage.ts';
 import { modalOpen } from './use-shortcut.ts';
 
 const chat = page.getByRole('log', { name: 'Переписка' });
@@ -62,6 +63,7 @@ test('under a modal layer neither chords nor menu commands act', async () => {
 });
 
 test('an open menu has the keyboard to itself, until it begins to close', async () => {
+  useOwnStorage();
   await openChat();
   await userEvent.click(page.getByRole('button', { name: 'orvanta.example.org' }));
   await expect.element(page.getByRole('menu')).toBeVisible();

@@ -5,6 +5,7 @@ import type { ServerSwitch, SessionState, SignInResult, SignInScreen } from '../
 import { main } from '../../testing/fake-bridge.ts';
 import { messageField } from '../../testing/message-field.ts';
 import { openApp } from '../../testing/open-app.tsx';
+import { useOwnStorage } from '../../testing/own-storage.ts';
 
 const SIGNED_OUT: SessionState = {
   authenticated: false,
@@ -200,6 +201,7 @@ test('a program older than its server is brought up to date from here; what fail
 });
 
 test('signing out brings the sign-in screen back', async () => {
+  useOwnStorage();
   await openApp({ signedIn: true });
   await userEvent.click(page.getByRole('button', { name: 'orvanta.example.org' }));
   await userEvent.click(page.getByRole('menuitem', { name: 'Настройки' }));
@@ -209,6 +211,7 @@ test('signing out brings the sign-in screen back', async () => {
 });
 
 test('a start without the server still calls the person by name, until they sign out', async () => {
+  useOwnStorage();
   const body = { user: { id: 'usr_1', name: 'Анна Соколова' } };
   const account = (name: string) => page.getByRole('button', { name });
   await openApp({ signedIn: true, answers: { apiRequest: () => ({ outcome: 'response', status: 200, body }) } });
