@@ -108,8 +108,8 @@ const ANSWERS: Readonly<Record<string, Answer>> = {
     }
   },
   '/new-certificate': ({ site, response }) => {
-    site.renewCertificate();
-    response.writeHead(303, { location: '/certificate', connection: 'close' }).end();
+    // Renewing cuts all connections, this one too: it waits until the answer has left.
+    response.writeHead(303, { location: '/certificate' }).end(() => site.renewCertificate());
   },
 };
 

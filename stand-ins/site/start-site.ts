@@ -52,7 +52,8 @@ export async function startSite({ ports, witnessed = true }: SiteOptions = {}): 
     ...witnesses,
     renewCertificate() {
       secure.setSecureContext(createLocalCertificate(host));
-      secure.closeIdleConnections();
+      // A spare connection that the browser has never used doesn't count as idle, and would go on with the old one.
+      secure.closeAllConnections();
     },
     async close() {
       const closed = [plain, secure].map((server) => new Promise((done) => server.close(done)));
