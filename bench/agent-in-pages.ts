@@ -70,13 +70,13 @@ export async function framesBelowCursor(tabs: AgentTabs, site: Site) {
     await scrolled;
     return frames;
   };
-  const spirit = tabs.tabs.agent.spirit(chat, tab);
+  const link = tabs.tabs.agent.link(chat, tab);
   const ratios: number[] = [];
   for (let round = -1; round < SCROLLS; round += 1) {
-    await spirit?.bridge('stop', {});
+    await link?.bridge('stop', {});
     await pause(300);
     const alone = await drawn();
-    await spirit?.bridge('spirit.thinking', {});
+    await link?.bridge('spirit.thinking', {});
     await pause(1500);
     const ratio = (await drawn()) / alone;
     if (round >= 0) ratios.push(ratio);

@@ -1,9 +1,9 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { runBrowserTool } from '../src/main/agent/run-browser-tool.ts';
 import { openTestTabs } from '../src/main/browser/agent/test-tabs.ts';
 import { createBrowserReads } from '../src/main/browser/browser-reads.ts';
+import { runBrowserTool } from '../src/main/browser-tools/run-browser-tool.ts';
 import type { Site } from '../stand-ins/site/site.ts';
 
 const BOUNDS = { x: 0, y: 0, width: 1200, height: 900 };

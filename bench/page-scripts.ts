@@ -1,2 +1,2 @@
 /** The scripts of web pages as one expression; needs the build's plugins. */
-export { default } from '../src/main/page/runtime/page-scripts.ts?script';
+export { default } from '../src/page-scripts/page-scripts.ts?script';

@@ -16,9 +16,9 @@ const FLOORS = {
     main.ts start.ts
     channels app.ts menu window prepare.ts lifetime updates development
     account
-    reporting dashboards chat bug-reports telemetry office files engine agent tools browser
+    reporting dashboards chat bug-reports telemetry office files engine browser-tools tools browser
     server
-    migrations settings log data-folder time loopback page page-commands`,
+    migrations settings log data-folder time loopback`,
 };
 
 /**

@@ -1,3 +1,4 @@
+// Waits for a caller: the application doesn't work off the server's jobs yet.
 import { z } from 'zod';
 import { dictionary } from './dictionary.ts';
 import { countSchema, wholeNumber } from './fields.ts';

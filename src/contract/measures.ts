@@ -1,3 +1,4 @@
+// Waits for a caller: the application doesn't compute measures for the server yet.
 import { z } from 'zod';
 import { dictionary } from './dictionary.ts';
 import { countSchema } from './fields.ts';

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { base64ByteLength, base64ToBytes, isCanonicalBase64 } from './base64.ts';
+import { base64ByteLength, base64ToBytes, isCanonicalBase64 } from './base64-text.ts';
 import { canonicalize, describeStringDefect, sha256Hex, wireNormalize } from './canonical-json.ts';
 import { MAX_ID_LENGTH, storableText } from './fields.ts';
 import { utf8ByteLength, utf8Bytes } from './utf8.ts';

@@ -1,4 +1,4 @@
-import { base64ByteLength, base64ToBytes } from '../contract/base64.ts';
+import { base64ByteLength, base64ToBytes } from '../contract/base64-text.ts';
 import { engineRecordsSource } from '../dashboard-spec/records/engine-records-source.ts';
 import { type QueriedDataset, type RecordsFilters, visibleColumns } from '../dashboard-spec/records/records-sql.ts';
 import type { RecordsSource } from '../renderer/dashboards/data/records-source.ts';

@@ -15,7 +15,7 @@ import type { OfficeAddins } from './office/addins/office-addins.ts';
 import type { ApplicationSwitches } from './office/applications/application-switches.ts';
 import type { BlenderApp } from './office/blender/blender-app.ts';
 import type { ScriptApprovals } from './office/blender/script-approvals.ts';
-import type { OpenDocuments } from './office/hub/open-document-hub.ts';
+import type { OpenDocuments } from './office/open-document-hub.ts';
 import type { Reporting } from './reporting/reporting.ts';
 import type { ServerLink } from './server/connection/server-link.ts';
 import type { SettingsStore } from './settings/settings-store.ts';

@@ -37,7 +37,7 @@ import { blenderSocket } from './office/blender/blender-socket.ts';
 import { blenderToolset } from './office/blender/blender-tools.ts';
 import { windowsPortOwners } from './office/blender/port-owners.ts';
 import { createScriptApprovals } from './office/blender/script-approvals.ts';
-import { openDocumentHub } from './office/hub/open-document-hub.ts';
+import { openDocumentHub } from './office/open-document-hub.ts';
 import type { Base } from './prepare.ts';
 import { openServerLink } from './server/connection/open-server-link.ts';
 import { loadDeviceIdentity } from './server/device-identity.ts';

@@ -5,7 +5,7 @@ import { createChannelHub } from './chromium/page-channels.ts';
 import type { Desktop } from './desktop.ts';
 import { createDialogs } from './dialogs/create-dialogs.ts';
 import type { FileBrowserTexts } from './drawing/file-browser.ts';
-import type { Look } from './drawing/look.ts';
+import type { Look } from './drawing/window-look.ts';
 import { createEditingMenu } from './menus/create-editing-menu.ts';
 import { createMenus } from './menus/create-menus.ts';
 import type { EditingCommand, Page } from './page.ts';

@@ -1,4 +1,4 @@
-import { base64ToBytes } from '../contract/base64.ts';
+import { base64ToBytes } from '../contract/base64-text.ts';
 import { FILE_MAX_BYTES } from '../contract/file-limits.ts';
 import { utf8Bytes } from '../contract/utf8.ts';
 

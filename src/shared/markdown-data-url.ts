@@ -1,4 +1,4 @@
-import { bytesToBase64 } from '../contract/base64.ts';
+import { bytesToBase64 } from '../contract/base64-text.ts';
 import { utf8Bytes } from '../contract/utf8.ts';
 import { decodeDataUrl } from './data-url.ts';
 

@@ -12,7 +12,7 @@ import { revealSteps, scrollEvents } from './scrolling.ts';
 import { Selection } from './selection.ts';
 import { Stage } from './stage.ts';
 import { elementFor, type StepRun } from './step-run.ts';
-import { targetOf } from './targets.ts';
+import { targetOf } from './step-target.ts';
 import { pressKey, typeEvents } from './typing.ts';
 
 export interface EngineOptions extends Pick<SpiritOptions, 'mount'> {

@@ -4,7 +4,7 @@ import type { Pair } from '../spirit/spirit.ts';
 import { isTickable } from './field-kinds.ts';
 import { pointsWithin } from './places.ts';
 import { elementFor, type PhaseEvent, type StepRun } from './step-run.ts';
-import { type Target, targetOf } from './targets.ts';
+import { type Target, targetOf } from './step-target.ts';
 
 /** How the cursor presses with the mouse. */
 

@@ -2,7 +2,7 @@ import type { StepOutcome, StepParams } from '../../shared/cursor-step.ts';
 import type { Handoff } from './handoff.ts';
 import type { Selection } from './selection.ts';
 import type { Stage } from './stage.ts';
-import type { Target } from './targets.ts';
+import type { Target } from './step-target.ts';
 
 /** One step that is being played. */
 export interface StepRun {

@@ -29,7 +29,7 @@ import {
 } from '../engine/supervisor/opencode-supervisor.ts';
 import { engineDirectories } from '../engine/workspace/engine-directories.ts';
 import type { Logger } from '../log/logger.ts';
-import type { DocumentHub } from '../office/hub/document-hub.ts';
+import type { DocumentHub } from '../office/document-hub.ts';
 import { canEditPresentations } from '../office/powerpoint/presentation-tools.ts';
 import type { ServerSession } from '../server/connection/server-session.ts';
 import { announcingSaves, type BoxArtifacts, boxArtifacts } from '../server/library/box-artifacts.ts';

@@ -1,13 +1,13 @@
 import { messageOf } from '../../shared/message-of.ts';
-import { type BrowserRouteDeps, createBrowserRoute } from '../agent/browser-route.ts';
 import type { BrowserReads } from '../browser/browser-reads.ts';
+import { type BrowserRouteDeps, createBrowserRoute } from '../browser-tools/browser-route.ts';
 import type { Scheduler } from '../chat/tasks/scheduler/scheduler.ts';
 import { createTasksRoute } from '../chat/tasks/tools/tasks-route.ts';
 import { createArtifactRoute } from '../dashboards/artifact-route.ts';
 import type { ShowArtifact } from '../dashboards/show-artifact.ts';
 import type { Logger } from '../log/logger.ts';
 import type { LoopbackEndpoint } from '../loopback/loopback-endpoint.ts';
-import type { DocumentHub } from '../office/hub/document-hub.ts';
+import type { DocumentHub } from '../office/document-hub.ts';
 import { boxKernel } from '../server/box-kernel.ts';
 import { boxFiles } from '../server/library/box-files.ts';
 import { boxLibrary } from '../server/library/box-library.ts';

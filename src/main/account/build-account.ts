@@ -11,7 +11,7 @@ import { engineDirectories } from '../engine/workspace/engine-directories.ts';
 import { createLogger, withFields } from '../log/create-logger.ts';
 import type { Logger } from '../log/logger.ts';
 import { claimSharedLayout } from '../migrations/shared-layout.ts';
-import type { DocumentHub } from '../office/hub/document-hub.ts';
+import type { DocumentHub } from '../office/document-hub.ts';
 import type { ServerSession } from '../server/connection/server-session.ts';
 import type { SettingsStore } from '../settings/settings-store.ts';
 import { type AccountBlock, type AccountBlockInputs, createAccountBlock, type EngineStart } from './account-block.ts';

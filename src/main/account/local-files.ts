@@ -2,7 +2,7 @@ import type { SessionRef } from '../../shared/engine-session.ts';
 import type { ChatFolder } from '../chat/folders/working-folders.ts';
 import { type Places, realPlaces } from '../engine/paths/app-places.ts';
 import { labelsOf } from '../engine/paths/path-labels.ts';
-import type { DocumentHub } from '../office/hub/document-hub.ts';
+import type { DocumentHub } from '../office/document-hub.ts';
 import { applyEdit } from '../office/powerpoint/presentation-tools.ts';
 import type { LibraryTool } from '../tools/library/library-tool.ts';
 import { createLocalUpload, type LocalUploadDeps } from '../tools/library/local-upload.ts';

@@ -13,8 +13,8 @@ import {
 import type { Logger } from '../log/logger.ts';
 import type { AgentStage } from './agent/agent-stage.ts';
 import { AgentWork } from './agent/agent-work.ts';
+import type { PageLink } from './agent/page-link.ts';
 import type { PdfSource } from './agent/pdf-readings.ts';
-import type { TabSpirit } from './agent/tab-spirit.ts';
 import type { AskPerson } from './ask-person.ts';
 import { AwakeTabs, type PanelPlace } from './awake-tabs.ts';
 import { BrowserUnavailable } from './browser-refusals.ts';
@@ -55,7 +55,7 @@ export interface AccountBrowserDeps {
 export interface ShownPage {
   /** In pixels of the window. */
   readonly bounds: Bounds;
-  readonly spirit: TabSpirit;
+  readonly link: PageLink;
 }
 
 /** The browser of one account: the tabs of all its chats, and the pages of those that are awake. */
@@ -279,8 +279,8 @@ export class AccountBrowser {
 
   shownPage(): ShownPage | null {
     const { panel, shown } = this.#awake;
-    const spirit = panel && shown?.failure === null && this.agent.spirit(panel.sessionID, shown.id);
-    return spirit ? { bounds: panel.bounds, spirit } : null;
+    const link = panel && shown?.failure === null && this.agent.link(panel.sessionID, shown.id);
+    return link ? { bounds: panel.bounds, link } : null;
   }
 
   async snapshot(sessionID: string): Promise<PageSnapshot | null> {

@@ -1,7 +1,7 @@
 import type { Dialogs } from '../../platform/dialogs/dialogs.ts';
 import type { WebDownload, WebFileRequest } from '../../platform/web/web-pages.ts';
 import type { Window } from '../../platform/window.ts';
-import { type AskOnPage, askInWindow } from './page-dialogs.ts';
+import { type AskOnPage, askInWindow } from './tab-dialogs.ts';
 
 const ENDINGS: Readonly<Record<string, readonly string[]>> = {
   'image/*': ['png', 'jpg', 'jpeg', 'gif', 'webp', 'avif', 'heic', 'svg', 'bmp', 'tif', 'tiff', 'ico'],

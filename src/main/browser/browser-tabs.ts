@@ -179,7 +179,7 @@ export function createBrowserTabs({ dataFolder, accountId, ...deps }: BrowserTab
     holdTab: async (chat, tab, work, signal, preempt) =>
       (await agentIn(chat, signal)).holdTab(chat, tab, work, signal, preempt),
     actOn: async (chat, tab, work, signal) => (await agentIn(chat, signal)).actOn(chat, tab, work, signal),
-    spirit: (chat, tab) => seat?.browser.agent.spirit(chat, tab) ?? null,
+    link: (chat, tab) => seat?.browser.agent.link(chat, tab) ?? null,
     agentAtWork: (chat, tab) => seat?.browser.agent.agentAtWork(chat, tab) ?? (() => {}),
     isLoading: (chat, tab) => seat?.browser.agent.isLoading(chat, tab) ?? false,
   };

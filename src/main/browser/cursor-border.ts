@@ -1,7 +1,8 @@
+// Waits for a caller, as the cursor over the window does.
 import { browserArea, type CursorFrame, crossing, type Point, zoomOf } from '../../shared/cursor-frame.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import type { Logger } from '../log/logger.ts';
-import type { TabSpirit } from './agent/tab-spirit.ts';
+import type { PageLink } from './agent/page-link.ts';
 import type { BrowserTabs } from './browser-tabs.ts';
 
 /** How far outside the page a cursor may be that meant its edge. */
@@ -29,11 +30,11 @@ type BorderCommand = 'spirit-where' | 'spirit-arrive' | 'spirit-leave';
 export function createCursorBorder({ tabs, appZoom, showInWindow, logger }: CursorBorderNeeds): CursorBorder {
   const shownFrame = () => {
     const shown = tabs.shownPage();
-    return shown && { spirit: shown.spirit, frame: { bounds: shown.bounds, appZoom: appZoom(), pageZoom: 1 } };
+    return shown && { link: shown.link, frame: { bounds: shown.bounds, appZoom: appZoom(), pageZoom: 1 } };
   };
-  const ask = async (spirit: TabSpirit, name: BorderCommand, at: Point = { x: 0, y: 0 }): Promise<Point | null> => {
+  const ask = async (link: PageLink, name: BorderCommand, at: Point = { x: 0, y: 0 }): Promise<Point | null> => {
     try {
-      return readPoint(await spirit.bridge(name, at));
+      return readPoint(await link.bridge(name, at));
     } catch (error) {
       logger.warn('Spirit could not cross the page border', { cmd: name, reason: messageOf(error) });
       return null;
@@ -50,13 +51,13 @@ export function createCursorBorder({ tabs, appZoom, showInWindow, logger }: Curs
       const { width, height } = pageArea(shown.frame);
       const entry = { x: clamp(x, width), y: clamp(y, height) };
       const isOutside = Math.abs(entry.x - x) > EDGE_SLACK || Math.abs(entry.y - y) > EDGE_SLACK;
-      return isOutside ? null : ask(shown.spirit, 'spirit-arrive', entry);
+      return isOutside ? null : ask(shown.link, 'spirit-arrive', entry);
     },
     async outOfPage(to) {
       const shown = shownFrame();
-      const from = shown && (await ask(shown.spirit, 'spirit-where'));
+      const from = shown && (await ask(shown.link, 'spirit-where'));
       const edge = from && crossing(from, inPage(to, shown.frame), pageArea(shown.frame));
-      const left = edge && (await ask(shown.spirit, 'spirit-leave', edge));
+      const left = edge && (await ask(shown.link, 'spirit-leave', edge));
       if (!left) return null;
       const entered = inWindow(left, shown.frame);
       showInWindow(entered);

@@ -5,8 +5,8 @@ import type { AgentWork } from './agent/agent-work.ts';
 import type { AskPerson } from './ask-person.ts';
 import { isTabNavigable } from './fences/tab-navigable.ts';
 import type { WebFences } from './fences/web-fences.ts';
-import type { AskOnPage } from './page-dialogs.ts';
 import type { Tab } from './tab.ts';
+import type { AskOnPage } from './tab-dialogs.ts';
 import type { TrustedCertificates } from './trusted-certificates.ts';
 
 interface TabGuardDeps {

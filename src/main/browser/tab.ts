@@ -4,8 +4,8 @@ import { type BrowserTab, MAX_TYPED_LENGTH, type NavigateAction } from '../../sh
 import { cutText } from '../../shared/cut-text.ts';
 import { siteOfAddress } from '../../shared/site-address.ts';
 import { TabCalls } from './agent/tab-calls.ts';
-import { PageDialogs } from './page-dialogs.ts';
 import { PersonAsks } from './person-asks.ts';
+import { TabDialogs } from './tab-dialogs.ts';
 import { isIconAddress, isRestorableUrl, MAX_TITLE_LENGTH, type StoredTab, withoutSecrets } from './tabs-file.ts';
 
 const SNAPSHOT_QUALITY = 90;
@@ -53,7 +53,7 @@ export class Tab {
   readonly presetSite: string | undefined;
   readonly openedFrom: Tab | null;
   readonly asks = new PersonAsks();
-  readonly dialogs = new PageDialogs();
+  readonly dialogs = new TabDialogs();
   readonly calls = new TabCalls();
 
   readonly #host: TabHost;

@@ -1,6 +1,6 @@
 import { isJsonObject, type JsonObject } from '../../contract/json-object.ts';
 import { UNCONFIRMED_LINK } from '../../dashboard-spec/vocabulary.ts';
-import { pageKey, webPageAddress } from '../../shared/web-page.ts';
+import { pageKey, webPageAddress } from '../../shared/web-address.ts';
 import type { TurnTrail } from './turn-trail.ts';
 
 export interface ConfirmedSources {

@@ -2,9 +2,9 @@ import { READ_ONLY_SEARCH_ARGUMENT } from '../../contract/connectors.ts';
 import { REPORT_SIGNAL_KINDS } from '../../contract/failures.ts';
 import { CELL_TIMEOUT_MAX_MS, CELL_TITLE_MAX_CHARS } from '../../contract/kernel.ts';
 import { REPORT_SIGNAL_TOOL } from '../../contract/tool-names.ts';
+import plugin from '../../engine-plugin/engine-plugin.ts?module';
+import type { PluginSettings } from '../../engine-plugin/plugin-settings.ts';
 import { type LoopbackEndpoint, TOKEN_SECRET_HEADER } from '../loopback/loopback-endpoint.ts';
-import plugin from '../tools/plugin/engine-plugin.ts?module';
-import type { PluginSettings } from '../tools/plugin/plugin-settings.ts';
 import { DAY_MS, MAX_ACTIVE_TASKS, RECURRING_LIFETIME_MS } from '../tools/task-limits.ts';
 import { ENGINE_PLUGIN_PACKAGE } from './engine-names.ts';
 

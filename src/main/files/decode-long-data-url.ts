@@ -1,5 +1,5 @@
 import { setImmediate } from 'node:timers/promises';
-import { base64ByteLength } from '../../contract/base64.ts';
+import { base64ByteLength } from '../../contract/base64-text.ts';
 import { type DataUrlContent, decodeDataUrl } from '../../shared/data-url.ts';
 
 /** Four characters of base64 stand for three bytes: cut here, no byte is split. */

@@ -1,5 +1,5 @@
 import type { FileBrowserTexts } from '../../platform/drawing/file-browser.ts';
-import type { Look } from '../../platform/drawing/look.ts';
+import type { Look } from '../../platform/drawing/window-look.ts';
 import type { EditingCommand } from '../../platform/page.ts';
 
 /** For the menus and dialogs that the platform draws by itself; the interface has its own tokens. */

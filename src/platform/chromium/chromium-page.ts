@@ -13,11 +13,11 @@ import type {
 } from '../page.ts';
 import type { BrowserFlagOptions } from './browser-flags.ts';
 import { callPage } from './call-page.ts';
+import type { ChannelLink } from './channel-link.ts';
 import type { ProtocolSession } from './devtools-connection.ts';
 import { createTurns } from './in-turn.ts';
 import { type OpenedPage, openPageBrowser, type PageBrowser } from './page-browser.ts';
 import type { LinkingChannelHub } from './page-channels.ts';
-import type { PageLink } from './page-link.ts';
 import { createPageNavigation, firstDocument, guardClosing } from './page-navigation.ts';
 import { answerRequests } from './page-requests.ts';
 import { createPageWorld, type PageWorld } from './page-world.ts';
@@ -72,7 +72,7 @@ export function createPage(needs: PageNeeds): ChromiumPage {
   const zoomInTurn = createTurns();
   let zoom: ReturnType<typeof createZoom> | null = null;
   const swallowed = new Set<readonly KeyCombination[]>();
-  let link: PageLink | null = null;
+  let link: ChannelLink | null = null;
   let destroyed = false;
   let zoomLevel = 0;
   let shownZoomLevel = needs.prepared?.zoomLevel ?? 0;
@@ -97,12 +97,12 @@ export function createPage(needs: PageNeeds): ChromiumPage {
   const world: Promise<PageWorld> = opened.then((target) => createPageWorld({ opened: target, onReport: take }));
   // Whoever asks it for something hears of a failure.
   world.catch(() => {});
-  const linked: Promise<PageLink> = opened.then(begin);
+  const linked: Promise<ChannelLink> = opened.then(begin);
   linked.catch((error: Error) => {
     if (!destroyed) log('The page could not be opened', { address: navigation.address, error: error.message });
   });
 
-  async function begin(target: OpenedPage): Promise<PageLink> {
+  async function begin(target: OpenedPage): Promise<ChannelLink> {
     const { session, targetId, browser } = target;
     navigation.watch(target);
     session.on('Page.windowOpen', ({ url }) => refuseWindow(url));

@@ -3,10 +3,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { Page } from '../page.ts';
+import type { ChannelLink } from './channel-link.ts';
 import type { ProtocolSession } from './devtools-connection.ts';
 import { openPageBrowser, type PageBrowser } from './page-browser.ts';
 import { createChannelHub, type LinkingChannelHub } from './page-channels.ts';
-import type { PageLink } from './page-link.ts';
 
 const DOCUMENT = 'data:text/html,<iframe srcdoc="<p>inside</p>"></iframe>';
 const page = { address: DOCUMENT, zoomLevel: 1 } as Page;
@@ -15,7 +15,7 @@ let profile: string;
 let browser: PageBrowser;
 let session: ProtocolSession;
 let hub: LinkingChannelHub;
-let link: PageLink;
+let link: ChannelLink;
 let faults: string[];
 
 beforeAll(async () => {

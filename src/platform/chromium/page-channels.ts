@@ -4,13 +4,13 @@ import type { Log } from '../log.ts';
 import type { Message } from '../messages/message-frames.ts';
 import type { Page } from '../page.ts';
 import { zoomFactor } from '../zoom-factor.ts';
+import { type ChannelLink, type LinkedDocument, linkChannels } from './channel-link.ts';
 import type { ProtocolSession } from './devtools-connection.ts';
-import { type LinkedDocument, linkPage, type PageLink } from './page-link.ts';
 
 /** The hub as the windows see it: they link each page before its first document loads. */
 export interface LinkingChannelHub extends ChannelHub {
   /** `bridge` as in `PageOptions`. Settles when the bridge will run in the next document, before its scripts. */
-  link(page: Page, session: ProtocolSession, bridge: string): Promise<PageLink>;
+  link(page: Page, session: ProtocolSession, bridge: string): Promise<ChannelLink>;
 }
 
 interface SentMessage {
@@ -54,7 +54,7 @@ export function createChannelHub({ log }: { readonly log: Log }): LinkingChannel
       return others.add(({ argument, sender }) => listener(argument, sender));
     },
     link: (page, session, bridge) =>
-      linkPage({
+      linkChannels({
         session,
         bridge,
         onDocument: (document) => tellZoom(page, document),

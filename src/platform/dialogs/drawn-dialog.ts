@@ -1,7 +1,7 @@
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Application } from '../application/application.ts';
-import type { Look } from '../drawing/look.ts';
+import type { Look } from '../drawing/window-look.ts';
 import dialogLayer from '../page/dialog/dialog-layer.ts?script';
 import type { Page, PageGuard } from '../page.ts';
 import type { Theme } from '../services/system-theme.ts';

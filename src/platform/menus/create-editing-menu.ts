@@ -1,6 +1,6 @@
 import type { Application } from '../application/application.ts';
 import type { DrawnItem } from '../drawing/drawn-menu.ts';
-import type { Look } from '../drawing/look.ts';
+import type { Look } from '../drawing/window-look.ts';
 import type { Dispose } from '../listeners.ts';
 import type { ContextMenuRequest, EditingCommand, Page } from '../page.ts';
 import { type KeyNames, readAccelerator } from './accelerator.ts';

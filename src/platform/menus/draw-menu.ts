@@ -1,5 +1,5 @@
 import type { DrawnItem, Point } from '../drawing/drawn-menu.ts';
-import type { Look } from '../drawing/look.ts';
+import type { Look } from '../drawing/window-look.ts';
 import menuLayer from '../page/menu/menu-layer.ts?script';
 import type { Page } from '../page.ts';
 

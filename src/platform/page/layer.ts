@@ -1,4 +1,4 @@
-import type { Colours, Look } from '../drawing/look.ts';
+import type { Colours, Look } from '../drawing/window-look.ts';
 import layerStyles from './layer.css?inline';
 
 interface LayerOptions {

@@ -1,6 +1,6 @@
 import { vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import type { Look } from '../drawing/look.ts';
+import type { Look } from '../drawing/window-look.ts';
 
 const colours = {
   surface: 'white',

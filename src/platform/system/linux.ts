@@ -3,7 +3,7 @@ import { pathToFileURL } from 'node:url';
 import type { Clipboard } from '../services/clipboard.ts';
 import type { Notification, NotificationSender } from '../services/notifications.ts';
 import { watchColourScheme } from './linux/colour-scheme.ts';
-import { createFileDialog } from './linux/file-dialog.ts';
+import { createFileDialog } from './linux/portal-file-dialog.ts';
 import { type SessionBus, sessionBusConnector } from './linux/session-bus.ts';
 import { gnomeProxies } from './proxy-settings.ts';
 import { feed, launch, outputOf } from './run-program.ts';

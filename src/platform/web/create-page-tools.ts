@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
 import type { ProtocolSession } from '../chromium/devtools-connection.ts';
 import { type FrameProcess, followFrameProcesses, type PageTarget } from '../chromium/frame-processes.ts';
-import { keyEvent, pointerEvent } from './hands/native-input.ts';
+import { keyEvent, pointerEvent } from './hands/input-events.ts';
 import { type PageScripts, PageTimedOut, type PageTools, type RunInFrame, type SendToolCommand } from './page-tools.ts';
 
 const PATIENCE_MS = 15_000;

@@ -1,4 +1,4 @@
-import { base64ToBytes } from '../../contract/base64.ts';
+import { base64ToBytes } from '../../contract/base64-text.ts';
 
 export interface PictureSize {
   readonly width: number;

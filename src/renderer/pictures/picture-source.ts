@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { base64ToBytes } from '../../contract/base64.ts';
+import { base64ToBytes } from '../../contract/base64-text.ts';
 
 /** The browser reads a longer address several times over, and the page stands still meanwhile. */
 const LONG_ADDRESS_CHARS = 100_000;

@@ -1,3 +1,4 @@
+// Waits for a caller: nothing sends the agent's cursor over the window yet.
 import type { Bridge } from '../../bridge/bridge.ts';
 import type { Engine } from '../../cursor/choreography/engine.ts';
 import { arrive, leave } from '../../cursor/spirit/crossing-gestures.ts';

@@ -1,4 +1,4 @@
-import { base64ToBytes, bytesToBase64 } from '../../contract/base64.ts';
+import { base64ToBytes, bytesToBase64 } from '../../contract/base64-text.ts';
 
 /** A picture of this size, in a data URL. */
 export function drawnPicture(width: number, height: number, type = 'image/png', quality?: number): string {

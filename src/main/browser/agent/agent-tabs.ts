@@ -1,7 +1,7 @@
 import type { ToolPicture } from '../../../platform/web/page-tools.ts';
 import type { Result } from '../../../shared/result.ts';
 import type { TabHands } from './page-acts.ts';
-import type { TabSpirit } from './tab-spirit.ts';
+import type { PageLink } from './page-link.ts';
 
 /**
  * What the agent's tools can do with the tabs of a chat. Operations fail with `BrowserUnavailable`, and with the errors
@@ -44,7 +44,7 @@ export interface AgentTabs {
     signal?: AbortSignal,
   ): Promise<Result | null>;
   /** The link to the page's scripts: one object as long as the page lives. Null for a tab without a page. */
-  spirit(sessionID: string, tabId: string): TabSpirit | null;
+  link(sessionID: string, tabId: string): PageLink | null;
   /** The person sees the agent at work in the tab until the returned function is called, and a moment longer. */
   agentAtWork(sessionID: string, tabId: string): () => void;
   isLoading(sessionID: string, tabId: string): boolean;

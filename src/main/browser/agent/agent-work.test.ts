@@ -58,7 +58,7 @@ test('a touch of the person ends what the agent does in the tab, and keeps it of
 test('the agent acts in no page in which the person is at work, also while a button waits for them there', async () => {
   const { agent, tabs, mine, page, pages, done } = await openChat();
   const act = () => done(agent.actOn('chat', mine, async () => 'acted'));
-  agent.spirit('chat', mine)?.handoff.noted({ state: 'open', name: 'Сохранить', n: 0 });
+  agent.link('chat', mine)?.handoff.noted({ state: 'open', name: 'Сохранить', n: 0 });
   expect(await act()).toBe('acted');
   page.raise({ kind: 'touched', how: 'key' });
   await expect(act()).rejects.toThrow('The person took over the tab');
@@ -173,7 +173,7 @@ test('a page that holds what the agent has filled in is never put to sleep', asy
   const { agent, tabs, mine, page, open, record } = await openChat();
   page.tools.run = async () => ({ kind: 'ok', value: [] });
   const steps = [{ primitive: 'type', target: '#name', params: { text: 'Анна' } }];
-  await agent.spirit('chat', mine)!.bridge('run', { steps });
+  await agent.link('chat', mine)!.bridge('run', { steps });
   tabs.turns.ended('chat');
   await open('chat', ...Array.from({ length: 13 }, (_, index) => index));
   expect((await record(mine))?.asleep).toBe(false);

@@ -12,9 +12,9 @@ import { comesToRest } from './come-to-rest.ts';
 import type { HandoffDesk } from './handoff-desk.ts';
 import { SecretsNotMasked } from './masked-picture.ts';
 import type { PageActs, TabHands } from './page-acts.ts';
+import { type OwnedPageLink, openPageLink } from './page-link.ts';
 import { PdfReadings, type PdfSource } from './pdf-readings.ts';
 import { TabClosed } from './stop-errors.ts';
-import { type OwnedSpirit, openTabSpirit } from './tab-spirit.ts';
 
 const MAX_AGENT_TABS = 6;
 const NAVIGATION_WAIT_MS = 20_000;
@@ -50,7 +50,7 @@ export class AgentWork implements AgentTabs {
   /** In the present turn of their chat. */
   readonly #engaged = new Set<Tab>();
   readonly #waiting = new Map<Tab, number>();
-  readonly #spirits = new WeakMap<WebPage, OwnedSpirit>();
+  readonly #links = new WeakMap<WebPage, OwnedPageLink>();
   readonly #pdfs: PdfReadings;
 
   constructor(deps: AgentWorkDeps) {
@@ -66,20 +66,20 @@ export class AgentWork implements AgentTabs {
 
   /** It may not lose its page. */
   needs(tab: Tab): boolean {
-    return this.#engaged.has(tab) || (this.#spiritOf(tab)?.holdsWork ?? false);
+    return this.#engaged.has(tab) || (this.#linkTo(tab)?.holdsWork ?? false);
   }
 
   signs(tab: Tab): Pick<BrowserTab, 'agentWorking' | 'agentWaits' | 'handover'> {
     return {
       agentWorking: this.#presence.working(tab),
       agentWaits: this.#waiting.has(tab),
-      handover: this.#spiritOf(tab)?.handoff.pending == null ? null : 'save',
+      handover: this.#linkTo(tab)?.handoff.pending == null ? null : 'save',
     };
   }
 
   /** Another tab may be before the person. */
   shownChanged(): void {
-    for (const tab of this.#engaged) this.#spiritOf(tab)?.life.show(this.#deps.tabs.isOnScreen(tab));
+    for (const tab of this.#engaged) this.#linkTo(tab)?.life.show(this.#deps.tabs.isOnScreen(tab));
   }
 
   turnStarted(sessionID: string): void {
@@ -90,7 +90,7 @@ export class AgentWork implements AgentTabs {
     for (const tab of this.#deps.tabs.find(sessionID)?.tabs ?? []) {
       if (how === 'stop') tab.calls.stopped();
       if (!this.#engaged.delete(tab)) continue;
-      this.#spiritOf(tab)?.rest(how);
+      this.#linkTo(tab)?.rest(how);
       this.#deps.tabs.changed(tab);
     }
   }
@@ -98,7 +98,7 @@ export class AgentWork implements AgentTabs {
   /** After the agent's act, until the person's next touch, what a page sends is not what they have asked for. */
   stopsWrite({ page, address, method, type }: WebRequest): boolean {
     if (!WRITES.has(method)) return false;
-    const acts = page ? this.#spirits.get(page)?.acts : this.#actsBehind(address);
+    const acts = page ? this.#links.get(page)?.acts : this.#actsBehind(address);
     if (!acts?.isAgents) return false;
     // The person has taken the tab elsewhere since, and many a page sends data to show anything at all.
     if (this.#deps.tabs.awake().some((tab) => tab.page === page && tab.pressedAt > acts.actedAt)) return false;
@@ -108,7 +108,7 @@ export class AgentWork implements AgentTabs {
   }
 
   takeWindow(tab: Tab): boolean {
-    return this.#spiritOf(tab)?.acts.takeWindow() ?? false;
+    return this.#linkTo(tab)?.acts.takeWindow() ?? false;
   }
 
   /** It has left its chat. */
@@ -161,12 +161,12 @@ export class AgentWork implements AgentTabs {
 
   async text(sessionID: string, tabId: string, signal?: AbortSignal): Promise<TabText | null> {
     const { tab } = this.#find(sessionID, tabId);
-    const spirit = this.spirit(sessionID, tabId);
-    if (!tab?.page || !spirit) return null;
+    const link = this.link(sessionID, tabId);
+    if (!tab?.page || !link) return null;
     const { page, method } = tab;
     const url = tab.url.slice(0, MAX_SHOWN_ADDRESS);
     return tab.calls.run(async (stop) => {
-      const read = await spirit.text();
+      const read = await link.text();
       if (read.kind === 'text') return { pdf: false, url, text: read.text, source: read.source };
       return { pdf: true, url, document: await this.#pdfs.read(page, { url: tab.url, method }, stop) };
     }, signal);
@@ -174,11 +174,11 @@ export class AgentWork implements AgentTabs {
 
   async screenshot(sessionID: string, tabId: string, signal?: AbortSignal): Promise<TabPicture | null> {
     const { tab } = this.#find(sessionID, tabId);
-    const spirit = this.spirit(sessionID, tabId);
-    if (!tab || !spirit) return null;
+    const link = this.link(sessionID, tabId);
+    if (!tab || !link) return null;
     const take = async () => {
       try {
-        return { ...(await spirit.picture()), url: tab.url.slice(0, MAX_SHOWN_ADDRESS) };
+        return { ...(await link.picture()), url: tab.url.slice(0, MAX_SHOWN_ADDRESS) };
       } catch (error) {
         if (!(error instanceof SecretsNotMasked))
           this.#deps.logger.warn('Browser tab screenshot failed', faultKind(error));
@@ -209,43 +209,43 @@ export class AgentWork implements AgentTabs {
     const { chat, tab } = this.#find(sessionID, tabId);
     if (!chat || !tab?.page) return null;
     await this.#onStage(chat, tab, signal);
-    const spirit = this.spirit(sessionID, tabId);
-    if (!spirit) return null;
+    const link = this.link(sessionID, tabId);
+    if (!link) return null;
     tab.calls.throwIfLentAndUsed();
     return tab.calls.run((stop) => {
       this.#engaged.add(tab);
       tab.steer();
       this.#deps.tabs.changed(tab);
-      return spirit.acts.run(work, stop);
+      return link.acts.run(work, stop);
     }, signal);
   }
 
-  spirit(sessionID: string, tabId: string): OwnedSpirit | null {
+  link(sessionID: string, tabId: string): OwnedPageLink | null {
     const { tab } = this.#find(sessionID, tabId);
     if (!tab?.page) return null;
-    const known = this.#spirits.get(tab.page);
+    const known = this.#links.get(tab.page);
     if (known) return known;
     const onHandoff = ({ pending }: HandoffDesk) => {
       tab.calls.lend(pending !== null);
       this.#deps.tabs.changed(tab);
     };
-    const spirit = openTabSpirit({ page: tab.page, onHandoff, logger: this.#deps.logger });
-    this.#spirits.set(tab.page, spirit);
+    const link = openPageLink({ page: tab.page, onHandoff, logger: this.#deps.logger });
+    this.#links.set(tab.page, link);
     if (this.#engaged.has(tab)) this.#engage(tab);
-    return spirit;
+    return link;
   }
 
   agentAtWork(sessionID: string, tabId: string): () => void {
     const { tab } = this.#find(sessionID, tabId);
     if (!tab) return () => {};
     this.#engage(tab);
-    const navigations = this.#spiritOf(tab)?.navigations ?? 0;
+    const navigations = this.#linkTo(tab)?.navigations ?? 0;
     const end = this.#presence.begin(tab);
     let isOver = false;
     return () => {
       end();
-      const spirit = this.#spiritOf(tab);
-      if (!isOver) spirit?.life.think(spirit.navigations !== navigations);
+      const link = this.#linkTo(tab);
+      if (!isOver) link?.life.think(link.navigations !== navigations);
       isOver = true;
     };
   }
@@ -256,13 +256,13 @@ export class AgentWork implements AgentTabs {
 
   #engage(tab: Tab): void {
     this.#engaged.add(tab);
-    const spirit = this.#spiritOf(tab);
-    spirit?.life.show(this.#deps.tabs.isOnScreen(tab));
-    spirit?.life.engage(spirit.navigations);
+    const link = this.#linkTo(tab);
+    link?.life.show(this.#deps.tabs.isOnScreen(tab));
+    link?.life.engage(link.navigations);
   }
 
-  #spiritOf({ page }: Tab): OwnedSpirit | undefined {
-    return page ? this.#spirits.get(page) : undefined;
+  #linkTo({ page }: Tab): OwnedPageLink | undefined {
+    return page ? this.#links.get(page) : undefined;
   }
 
   /** A site's service worker sends for its pages, and doesn't say for which: for the one that was used last. */
@@ -270,7 +270,7 @@ export class AgentWork implements AgentTabs {
     const host = URL.parse(address)?.host;
     const pages = this.#deps.tabs.awake().filter((tab) => URL.parse(tab.url)?.host === host);
     const personAt = Math.max(...pages.map(({ pressedAt }) => pressedAt));
-    return pages.flatMap((tab) => this.#spiritOf(tab)?.acts ?? []).find(({ actedAt }) => actedAt > personAt);
+    return pages.flatMap((tab) => this.#linkTo(tab)?.acts ?? []).find(({ actedAt }) => actedAt > personAt);
   }
 
   #find(sessionID: string, tabId: string): { readonly chat?: ChatTabs; readonly tab?: Tab } {

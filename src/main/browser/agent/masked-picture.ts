@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
+import mask from '../../../page-scripts/seeing/secret-mask.ts?script';
 import type { PageTools, RunInFrame, ToolPicture } from '../../../platform/web/page-tools.ts';
-import mask from '../../page/seeing/secret-mask.ts?script';
 
 const MASK_ATTEMPTS = 3;
 const FRAME_TIMEOUT_MS = 2000;

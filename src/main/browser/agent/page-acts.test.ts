@@ -106,17 +106,17 @@ async function visit(path: string, title: string) {
   const now = async () => (await tabs.thread(chat))!;
   await until(async () => expect((await now()).tabs[0]).toMatchObject({ title, loading: false }));
   const { id } = (await now()).tabs[0]!;
-  const spirit = tabs.agent.spirit(chat, id)!;
+  const link = tabs.agent.link(chat, id)!;
   const act = (steps: readonly CursorStep[]) =>
     tabs.agent.actOn(chat, id, async ({ idle }, signal) => {
-      const results = await spirit.bridge('run', { steps, stop: false });
+      const results = await link.bridge('run', { steps, stop: false });
       await idle();
       signal.throwIfAborted();
       return results;
     });
   const input = (...inputs: WebInput[]) => tabs.input(chat, id, inputs);
   const says = (text: string | RegExp) => until(async () => expect((await now()).tabs[0]?.title).toMatch(text));
-  return { chat, id, now, spirit, act, input, says };
+  return { chat, id, now, link, act, input, says };
 }
 
 const pointer = (type: 'down' | 'move' | 'up', x: number, y: number): WebInput => ({
@@ -200,16 +200,14 @@ test('the cursor goes over into the window, and back', async () => {
 }, 60_000);
 
 test('a button that is left to the person keeps the tab theirs until they have decided', async () => {
-  const { chat, id, act, spirit, input, says, now } = await visit('/form', 'Форма');
+  const { chat, id, act, link, input, says, now } = await visit('/form', 'Форма');
   await act([{ primitive: 'type', target: '#name', params: { text: 'Анна' } }]);
   const handover = async () => (await now()).tabs[0]?.handover;
-  void spirit
-    .bridge('run', { steps: [{ primitive: 'handoff', target: '#send' }], stop: false }, 60_000)
-    .catch(() => {});
+  void link.bridge('run', { steps: [{ primitive: 'handoff', target: '#send' }], stop: false }, 60_000).catch(() => {});
   await until(async () => expect(await handover()).toBe('save'));
-  expect(spirit.handoff.pending).toBe('Отправить');
+  expect(link.handoff.pending).toBe('Отправить');
 
-  const decided = tabs.agent.holdTab(chat, id, (signal) => spirit.handoff.decided(signal, 20_000));
+  const decided = tabs.agent.holdTab(chat, id, (signal) => link.handoff.decided(signal, 20_000));
   input(pointer('down', 60, 220), pointer('up', 60, 220), { kind: 'text', text: 'ещё' });
   await says('ещё');
   expect([await handover(), asked.filter((line) => line.startsWith('POST'))]).toEqual(['save', []]);
@@ -217,5 +215,5 @@ test('a button that is left to the person keeps the tab theirs until they have d
   expect(await decided).toBe(true);
   await says('Принято');
   expect([await handover(), asked.filter((line) => line.startsWith('POST'))]).toEqual([null, ['POST /sent']]);
-  expect([spirit.handoff.take(), spirit.handoff.take()]).toEqual(['👤 человек нажал «Отправить»', '']);
+  expect([link.handoff.take(), link.handoff.take()]).toEqual(['👤 человек нажал «Отправить»', '']);
 }, 60_000);

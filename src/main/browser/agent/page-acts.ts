@@ -1,9 +1,9 @@
+import guard from '../../../page-scripts/acting/submission-guard.ts?script';
+import type { AskPage, NativeRequest } from '../../../page-scripts/commands/page-commands.ts';
 import { PageTimedOut, type PageTools, type ToolInput } from '../../../platform/web/page-tools.ts';
 import type { WebPage } from '../../../platform/web/web-pages.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { LogFields, Logger } from '../../log/logger.ts';
-import guard from '../../page/acting/submission-guard.ts?script';
-import type { AskPage, NativeRequest } from '../../page-commands/page-commands.ts';
 import { pause } from '../../time/clock.ts';
 import { inputsOf } from './agent-input.ts';
 import { throwIfStopped, unlessStopped } from './stop-errors.ts';

@@ -1,4 +1,4 @@
-import type { ArgumentsOf, AskPage } from '../../page-commands/page-commands.ts';
+import type { ArgumentsOf, AskPage } from '../../../page-scripts/commands/page-commands.ts';
 
 /** Whatever the page does, the agent goes on. */
 const TELL_MS = 1000;

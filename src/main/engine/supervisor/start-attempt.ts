@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
+import { CLIENT_MISFIT } from '../../../engine-plugin/client-check.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { pause, unlessAborted } from '../../time/clock.ts';
-import { CLIENT_MISFIT } from '../../tools/plugin/client-check.ts';
 import { describeMismatches } from '../configuration/config-mismatch.ts';
 import { verifyEffectiveConfig } from '../configuration/verify-effective-config.ts';
 import { verifyWrittenConfig } from '../configuration/verify-written-config.ts';

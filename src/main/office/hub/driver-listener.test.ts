@@ -7,10 +7,10 @@ import { HUB_POLICY } from '../../../contract/document-driver.ts';
 import type { JsonObject } from '../../../contract/json-object.ts';
 import { temporaryFolder } from '../../engine/test-engine.ts';
 import { createTestLog } from '../../server/test-log.ts';
+import { openDocumentHub } from '../open-document-hub.ts';
 import { createDocumentRegistry } from './document-registry.ts';
 import { startDriverListener } from './driver-listener.ts';
 import { MAX_FRAME_BYTES } from './json-rpc-peer.ts';
-import { openDocumentHub } from './open-document-hub.ts';
 
 const DOCUMENT = { key: 'a', title: 'Отчёт.docx', path: null, active: true };
 const HELLO = {

@@ -1,9 +1,9 @@
 import { isJsonObject } from '../../../contract/json-object.ts';
 import { CALL_TOOL_NAME, SEARCH_TOOLS_NAME } from '../../../contract/tool-names.ts';
+import { contextTokens } from '../../../engine-plugin/context/context-tokens.ts';
 import type { ContextBreakdown, NamedTokens } from '../../../shared/context-breakdown.ts';
 import { writeFileAtomicAsync } from '../../data-folder/private-files.ts';
 import type { Logger } from '../../log/logger.ts';
-import { contextTokens } from '../plugin/context/context-tokens.ts';
 import {
   type ContextBreakdownEntry,
   type ContextSnapshot,

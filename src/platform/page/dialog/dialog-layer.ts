@@ -1,4 +1,4 @@
-import type { Look } from '../../drawing/look.ts';
+import type { Look } from '../../drawing/window-look.ts';
 import { openLayer } from '../layer.ts';
 import styles from './dialog.css?inline';
 

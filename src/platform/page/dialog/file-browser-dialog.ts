@@ -6,7 +6,7 @@ import type {
   OpenFileBrowser,
   ShownFolder,
 } from '../../drawing/file-browser.ts';
-import type { Look } from '../../drawing/look.ts';
+import type { Look } from '../../drawing/window-look.ts';
 import { openLayer } from '../layer.ts';
 import styles from './dialog.css?inline';
 import { element } from './element.ts';

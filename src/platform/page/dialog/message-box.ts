@@ -1,5 +1,5 @@
 import type { DrawnMessageBox, MessageBoxAnswer, OpenMessageBox } from '../../drawing/drawn-message-box.ts';
-import type { Look } from '../../drawing/look.ts';
+import type { Look } from '../../drawing/window-look.ts';
 import { openLayer } from '../layer.ts';
 import styles from './dialog.css?inline';
 import { element } from './element.ts';

@@ -1,5 +1,5 @@
 import type { DrawnItem, Point } from '../../drawing/drawn-menu.ts';
-import type { Look } from '../../drawing/look.ts';
+import type { Look } from '../../drawing/window-look.ts';
 import { openLayer } from '../layer.ts';
 import styles from './menu.css?inline';
 import { createMenuLevels, type MenuLevels } from './menu-levels.ts';

@@ -6,7 +6,7 @@ import type { Copied, WebInput, WebViewNews } from '../../messages/web-view.ts';
 import type { WebFileRequest, WebPageEvent } from '../web-pages.ts';
 import { chooseFilesIn } from './choose-files.ts';
 import { createFrameWatch } from './frame-watch.ts';
-import { type KeyInput, keyEvent, type PointerInput, pastes, pointerEvent } from './native-input.ts';
+import { type KeyInput, keyEvent, type PointerInput, pastes, pointerEvent } from './input-events.ts';
 import type { WebClipboard } from './web-clipboard.ts';
 import { createWheel } from './wheel.ts';
 

@@ -1,6 +1,6 @@
 import type { Protocol } from 'devtools-protocol';
 import type { WebInput } from '../../messages/web-view.ts';
-import { heldKeys } from './native-input.ts';
+import { heldKeys } from './input-events.ts';
 
 type WheelInput = Extract<WebInput, { kind: 'wheel' }>;
 

@@ -1,5 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { base64ToBytes } from '../../../contract/base64.ts';
+import { base64ToBytes } from '../../../contract/base64-text.ts';
 import type { DocumentText } from '../../../shared/document-reading.ts';
 import { markdownOfDataUrl } from '../../../shared/markdown-data-url.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';

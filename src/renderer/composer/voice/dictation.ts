@@ -1,4 +1,4 @@
-import { bytesToBase64 } from '../../../contract/base64.ts';
+import { bytesToBase64 } from '../../../contract/base64-text.ts';
 import { TRANSCRIPTION_MAX_DURATION_MS } from '../../../contract/transcription.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
 import { toast } from '../../kit/toast-store.ts';

@@ -10,7 +10,7 @@ import { StatusGlyph } from '../list/status-glyph.tsx';
 import { badgeLabel, type RowBadge, rowBadge } from '../rows/row-badge.ts';
 import type { SidebarRow } from '../rows/sidebar-row.ts';
 import { ArchivedBadge } from '../search/palette-items.tsx';
-import type { Choosing } from './selection.ts';
+import type { Choosing } from './chat-selection.ts';
 
 interface AllChatsRowProps {
   readonly row: SidebarRow;

@@ -17,10 +17,10 @@ import { useOwnDevice } from '../queries/local-sessions.ts';
 import { DEFAULT_ORDER } from '../rows/merge-thread-rows.ts';
 import { type OpenTarget, openTargetOf, type SidebarRow } from '../rows/sidebar-row.ts';
 import { AllChatsRow } from './all-chats-row.tsx';
+import { type Choosing, createChoosing, NO_SELECTION, selectRange, toggleOne } from './chat-selection.ts';
 import { deleteThreads } from './delete-threads.ts';
 import { emptyNote, FILTERS, type Filter, NONE_UNLISTED, useListedChats } from './listed-chats.ts';
 import { OrderMenu } from './order-menu.tsx';
-import { type Choosing, createChoosing, NO_SELECTION, selectRange, toggleOne } from './selection.ts';
 import { SelectionBar } from './selection-bar.tsx';
 
 interface AllChatsScreenProps {

@@ -7,8 +7,8 @@ import { Button } from '../../kit/button.tsx';
 import { archiveThreads, moveThreadsToGroup, restoreThreads } from '../edits/archive-threads.ts';
 import { useThreadGroups } from '../queries/chat-groups.ts';
 import type { SidebarRow } from '../rows/sidebar-row.ts';
+import { type Choosing, NO_SELECTION, selectAll } from './chat-selection.ts';
 import { MoveMenu } from './move-menu.tsx';
-import { type Choosing, NO_SELECTION, selectAll } from './selection.ts';
 
 interface SelectionBarProps {
   readonly choosing: Choosing;

@@ -1,4 +1,4 @@
-import { bytesToBase64 } from '../../../contract/base64.ts';
+import { bytesToBase64 } from '../../../contract/base64-text.ts';
 import { describeStringDefect } from '../../../contract/canonical-json.ts';
 import {
   MAX_SKILL_FILE_BYTES,

@@ -1,4 +1,4 @@
-import { base64ByteLength } from '../../../contract/base64.ts';
+import { base64ByteLength } from '../../../contract/base64-text.ts';
 import { isBinarySkillReference, type SkillBundleContent } from '../../../contract/skill-bundle.ts';
 import { groupBy } from '../../../shared/group-by.ts';
 

@@ -1,5 +1,5 @@
 import { type SearchHit, searchResults } from '../../../shared/search-results.ts';
-import { pageKey, siteOf, webPageAddress } from '../../../shared/web-page.ts';
+import { pageKey, siteOf, webPageAddress } from '../../../shared/web-address.ts';
 import { readOnce } from '../../state/unchanged.ts';
 import type { MessagePart, ToolCallPart } from '../../thread-runtime/thread-message.ts';
 import { pageName, shortened, text } from '../steps/wording/phrases.ts';

@@ -1,4 +1,4 @@
-import { base64ByteLength, base64ToBytes, bytesToBase64 } from '../../../../contract/base64.ts';
+import { base64ByteLength, base64ToBytes, bytesToBase64 } from '../../../../contract/base64-text.ts';
 import { createDictation, type Dictation, type SpokenRecording } from '../../../composer/voice/dictation.ts';
 import { toast } from '../../../kit/toast-store.ts';
 import { bridge } from '../../../page-bridge.ts';

@@ -156,7 +156,7 @@ test.each<[toolName: string, args: Record<string, unknown>, facts: string[]]>([
 test('every tool that the application gives the engine has words', async () => {
   // The page's own code reaches nothing of the main process, so neither do its types.
   const sides = import.meta.glob<Record<string, (...args: unknown[]) => Promise<{ host: object }>>>(
-    '../../../../main/tools/plugin/{test-host,tools/tool-registry}.ts',
+    '../../../../engine-plugin/{test-host,tools/tool-registry}.ts',
     { eager: true },
   );
   const { testHost, toolRegistry } = Object.assign({}, ...Object.values(sides));

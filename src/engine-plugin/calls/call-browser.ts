@@ -1,0 +1,107 @@
+import { asJsonObject, isJsonObject, type JsonObject } from '../../contract/json-object.ts';
+import { BROWSER_SITE } from '../../contract/tool-names.ts';
+import { jsonObjectIn } from '../../shared/json-object-in.ts';
+import { chatOf } from '../engine-conversations.ts';
+import type { ToolContext, ToolResult } from '../engine-interface.ts';
+import { askApplication, type ToolHost } from './ask-application.ts';
+import { showProgress } from './show-progress.ts';
+
+/** Questions about sites within one call. */
+const MAX_SITE_CONSENTS = 8;
+const NO_ANSWER = 'Orvanta browser gave no answer';
+
+interface BrowserCall {
+  readonly tool: string;
+  readonly args: JsonObject;
+}
+
+/** Runs a tool of the browser. It may ask for sites on the way, and then goes on with the person's word. */
+export async function forward(
+  host: ToolHost,
+  tool: string,
+  args: JsonObject,
+  context: ToolContext,
+): Promise<ToolResult> {
+  const sessionID = await chatOf(host.client, context.sessionID, context.abort);
+  const consented: string[] = [];
+  const lead: string[] = [];
+  let next: BrowserCall | null = { tool, args };
+  let answer: JsonObject = {};
+  while (next) {
+    answer = await call(host, { ...next, sessionID, ...(consented.length > 0 && { consented }) }, context);
+    const { consent } = answer;
+    if (!isJsonObject(consent)) break;
+    if (consented.length === MAX_SITE_CONSENTS || typeof consent.origin !== 'string') {
+      throw new Error('Orvanta browser asked about too many sites in one call; try again');
+    }
+    await askAboutSite(consent, context);
+    consented.push(consent.origin);
+    if (consent.retry !== false) continue;
+    // What was asked for has happened: only what follows is still to be done.
+    next = callIn(consent.follow);
+    if (!next) answer = { output: answer.output };
+    else if (typeof answer.output === 'string') lead.push(answer.output);
+  }
+  return resultOf(answer, lead);
+}
+
+function callIn(follow: unknown): BrowserCall | null {
+  if (!isJsonObject(follow) || typeof follow.tool !== 'string') return null;
+  return { tool: follow.tool, args: asJsonObject(follow.args) };
+}
+
+function resultOf({ output, metadata, attachments }: JsonObject, lead: readonly string[]): ToolResult {
+  if (typeof output !== 'string') throw new Error('Orvanta browser gave no output');
+  const whole = [...lead, output].join('\n');
+  const extras = {
+    ...(isJsonObject(metadata) && { metadata }),
+    ...(Array.isArray(attachments) && attachments.length > 0 && { attachments }),
+  };
+  return Object.keys(extras).length > 0 ? { output: whole, ...extras } : whole;
+}
+
+async function call({ settings }: ToolHost, body: JsonObject, context: ToolContext): Promise<JsonObject> {
+  const answer = await askApplication(settings, { url: settings.browserUrl, body, signal: context.abort });
+  if (!answer.ok) throw new Error(`Orvanta browser answered ${answer.status}`);
+  return answerOf(answer.text, context);
+}
+
+/** The last record of the stream is the answer; those before it say how far the tool has come. */
+export async function answerOf(
+  text: AsyncIterable<string>,
+  context: Pick<ToolContext, 'metadata'>,
+): Promise<JsonObject> {
+  let answer: JsonObject | null = null;
+  for await (const line of linesOf(text)) {
+    if (line.trim() === '') continue;
+    const record = jsonObjectIn(line);
+    if (!record) throw new Error(NO_ANSWER);
+    if ('progress' in record) void showProgress(record.progress, context);
+    else answer = record;
+  }
+  if (!answer) throw new Error(NO_ANSWER);
+  return answer;
+}
+
+async function* linesOf(text: AsyncIterable<string>) {
+  let line = '';
+  for await (const piece of text) {
+    const [first = '', ...rest] = piece.split('\n');
+    line += first;
+    for (const next of rest) {
+      yield line;
+      line = next;
+    }
+  }
+  yield line;
+}
+
+function askAboutSite(consent: JsonObject, context: ToolContext): Promise<void> {
+  const { host, site, url, frame, navigation, allowed, input } = consent;
+  return context.ask({
+    permission: BROWSER_SITE,
+    patterns: [String(host)],
+    always: [],
+    metadata: { host, site, url, frame, navigation, allowed, ...(input === true && { input }) },
+  });
+}

@@ -1,0 +1,115 @@
+import { BROWSER_LOOK } from '../../../contract/tool-names.ts';
+import { cutText } from '../../../shared/cut-text.ts';
+import { agentSiteTargetOf, siteOfAddress } from '../../../shared/site-address.ts';
+import type { NavigationTarget, TabSummary } from '../../browser/agent/agent-tabs.ts';
+import type { TabHands } from '../../browser/agent/page-acts.ts';
+import { CallStopped, PageDialogOpen, TabClosed } from '../../browser/agent/stop-errors.ts';
+import { pageContent } from '../page-content.ts';
+import { toldText } from '../read-tab.ts';
+import { askFirst, siteRequest } from '../site-request.ts';
+import { interruption, NO_ANSWER, unknownTab } from '../tab-problems.ts';
+import { about, placeNow, type SiteRequest, type ToolAnswer, type ToolRun, tabNow } from '../tool-run.ts';
+import { type ActedPage, SiteLeft } from './acted-page.ts';
+import { isTyping } from './flow-steps.ts';
+import { PageSilent } from './perform-steps.ts';
+import { readAct, TYPING_TOOLS } from './read-act.ts';
+
+const STOPPED = '✗ ход остановлен человеком («Стоп») — действие не выполнено; продолжай только по новой просьбе';
+const AWAY = '✓ действие выполнено, но вкладка ушла на другой сайт — нужно согласие человека';
+const SITE_LEFT = '✗ вкладка ушла на сайт без согласия человека — дальше не действую; после согласия — look';
+const MAX_QUESTION = 300;
+
+/** Presses, types and fills in where the tab is, on the sites that the person allows. */
+export async function actInTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswer> {
+  const { sessionID, tabs } = run;
+  const { id } = tab;
+  const act = readAct(run.tool, run.args);
+  if (typeof act === 'string') return about(tab, act + run.timeLine());
+  const open = await tabs.list(sessionID, run.signal);
+  for (const address of act.addresses) {
+    const consent = siteRequest(run, address, { navigation: true, input: carriesAway(run, open, address) });
+    if (consent) return askFirst(consent);
+  }
+  const link = tabs.link(sessionID, id);
+  if (!link) return { output: unknownTab(id) };
+
+  const news = link.handoff.take();
+  const done = news ? [news] : [];
+  const begunAt = agentSiteTargetOf(tab.url)?.origin;
+  // Nothing has come from a site that could not be reached.
+  const requestAt = ({ url, failure }: TabSummary) =>
+    failure !== null || agentSiteTargetOf(url)?.origin === begunAt
+      ? null
+      : siteRequest(run, url, {
+          input: carriesAway(run, open, url),
+          follow: { tool: BROWSER_LOOK, args: { tabId: id } },
+        });
+  const pageIn = (hands: TabHands, signal: AbortSignal): ActedPage => ({
+    ...{ link, hands, signal, done },
+    place: () => placeNow(run, tab),
+    async move(target: NavigationTarget) {
+      const moved = await tabs.navigateForAgent(sessionID, id, target, signal);
+      if (moved === null) throw new TabClosed();
+      return typeof moved === 'object';
+    },
+    tabs: () => tabs.list(sessionID, signal),
+    isAllowed: async (other) => requestAt(other ?? (await tabNow(run, tab))) === null,
+  });
+  const told = (...more: readonly string[]) =>
+    [...(done.length > 0 ? [pageContent(toldText(done.join('\n'), tab.url))] : []), ...more].join('\n') +
+    run.timeLine();
+
+  try {
+    const hasActed = await tabs.actOn(
+      sessionID,
+      id,
+      async (hands, signal) => {
+        await act.perform(pageIn(hands, signal));
+        return true;
+      },
+      run.signal,
+    );
+    if (!hasActed) return { output: unknownTab(id) };
+    const now = await tabNow(run, tab);
+    const consent = requestAt(now);
+    return consent ? { ...askFirst(consent), output: told(AWAY) } : about(now, told());
+  } catch (error) {
+    if (run.signal.aborted) {
+      link.handoff.giveBack(news);
+      throw error;
+    }
+    if (error instanceof SiteLeft) {
+      const now = await tabNow(run, tab);
+      const consent = requestAt(now);
+      return consent ? { ...askFirst(consent), output: told(SITE_LEFT) } : about(now, told(SITE_LEFT));
+    }
+    if (error instanceof PageDialogOpen && done.length > 0) {
+      const { kind, message } = error.question;
+      done.push(
+        `⚠ системное окно (${kind}): «${cutText(message, MAX_QUESTION)}» — ответ за человеком; после ответа — look`,
+      );
+      return about(tab, told());
+    }
+    if (error instanceof PageSilent) return about(tab, told(`✗ ${error.message}`));
+    // The next answer tells of it, and this one doesn't.
+    link.handoff.giveBack(news);
+    if (news) done.shift();
+    if (error instanceof CallStopped) return about(tab, STOPPED + run.timeLine());
+    return interruption(run, tab, error, told(NO_ANSWER));
+  }
+}
+
+/** What the person is asked before the agent acts in a tab, be it their own. */
+export function requestToAct(run: ToolRun, { url }: TabSummary, open: readonly TabSummary[]): SiteRequest | null {
+  return siteRequest(run, url, { input: carriesAway(run, open, url) });
+}
+
+/** What is typed can carry away what the chat has read, unless the person has chosen that site for it. */
+function carriesAway({ tool, args, reads, sessionID }: ToolRun, open: readonly TabSummary[], address: string): boolean {
+  if (!TYPING_TOOLS.has(tool) && !isTyping(args.steps)) return false;
+  if (!reads.hasRead(sessionID)) return false;
+  const site = siteOfAddress(address);
+  if (site === null) return agentSiteTargetOf(address) !== null;
+  const allowed = reads.snapshot().threads[sessionID] ?? [];
+  return !allowed.includes(site) && !open.some(({ personSite }) => personSite === site);
+}

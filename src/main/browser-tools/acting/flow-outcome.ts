@@ -1,0 +1,119 @@
+import type { AnswerOf } from '../../../page-scripts/commands/page-commands.ts';
+import { unlessStopped } from '../../browser/agent/stop-errors.ts';
+import { pause } from '../../time/clock.ts';
+import { pageChanges, withFields } from '../reading/named-changes.ts';
+import { newPage, overview } from '../reading/overview.ts';
+import { unlessUnanswered } from '../reading/page-silence.ts';
+import { withoutFragment } from '../reading/watch-page.ts';
+import { shownAddress, shownTitle } from '../shown-address.ts';
+import { type ActedPage, arriveOnPage } from './acted-page.ts';
+
+const NEW_TAB_MS = 300;
+const NEXT_VIEW_MS = 8000;
+const LOADING = /грузит|загруз|loading/i;
+export const STOPPED_WRITE = 'страница хотела отправить данные: этот шаг должен сделать сам человек';
+
+export interface FlowTelling {
+  /** No overview of a new page, or after a failure. */
+  readonly quiet?: boolean;
+  /** An overview also where the page has stayed. */
+  readonly look?: boolean;
+  /** Why nothing may have changed, where the page knows of no reason. */
+  readonly whyNothing?: string;
+  /** The steps may lead to another view of a site that loads no new document for it. */
+  readonly mayChangeView?: boolean;
+}
+
+type PageKey = AnswerOf<'pageKey'>;
+
+/** What the tab showed before the agent did something there. */
+interface Before {
+  readonly address: string;
+  readonly navigations: number;
+  readonly tabs: ReadonlySet<string>;
+  readonly key: PageKey | null;
+}
+
+interface Changes {
+  readonly lines: readonly string[];
+  readonly why?: string;
+}
+
+export async function beforeFlow(page: ActedPage): Promise<Before> {
+  const { link } = page;
+  if (link.isLoading) await arriveOnPage(page);
+  // Without it every change counts as another page.
+  await unlessUnanswered(link.bridge('baseline', {}), () => {});
+  return {
+    address: (await page.place()).address,
+    navigations: link.navigations,
+    tabs: new Set((await page.tabs()).map(({ id }) => id)),
+    key: await keyOf(page),
+  };
+}
+
+/** Adds what has come of all steps: another page, a change of this one, new tabs. */
+export async function tellOutcome(page: ActedPage, before: Before, telling: FlowTelling): Promise<void> {
+  const { done, hands, link, signal } = page;
+  const first = (await hasLeft(page, before)) ? null : await pageChanges(link);
+  const changes =
+    first && telling.mayChangeView && !hands.stoppedWrite ? await lastChanges(page, before, first) : first;
+  const key = await keyOf(page);
+  const hasNewView = telling.mayChangeView === true && hasMoved(before.key, key);
+  if (changes === null || hasNewView || (await hasLeft(page, before))) {
+    // Nothing is told of a site before the person has agreed to it.
+    if (!(await page.isAllowed())) return;
+    const isSameDocument = link.navigations === before.navigations;
+    done.push(await newPage(page, { quiet: telling.quiet === true, ...(isSameDocument && { heading: key?.head }) }));
+    // A page that may not send its form has begun to leave, and stands where it was.
+    if (hands.stoppedWrite) done.push(`⚠ ${STOPPED_WRITE}`);
+    done.push(...(await newTabs(page, before)));
+    return;
+  }
+  const opened = await newTabs(page, before);
+  const why = hands.stoppedWrite ? STOPPED_WRITE : changes.why || telling.whyNothing;
+  if (changes.lines.length > 0) done.push(...changes.lines, ...(hands.stoppedWrite ? [`⚠ ${STOPPED_WRITE}`] : []));
+  else if (opened.length === 0) done.push(`∅ ничего не изменилось${why ? ` — ${why}` : ''}`);
+  if (telling.look) done.push('—', await overview(link, signal));
+  done.push(...opened);
+}
+
+/** A site that is still getting its next view shows nothing new at first, or that it loads. Null for another page. */
+async function lastChanges(page: ActedPage, before: Before, first: Changes): Promise<Changes | null> {
+  const { link, signal } = page;
+  const until = performance.now() + NEXT_VIEW_MS;
+  let changes = first;
+  while (changes.lines.length === 0 || LOADING.test([...changes.lines, changes.why].join())) {
+    const cap = until - performance.now();
+    if (cap <= 0 || hasMoved(before.key, await keyOf(page))) break;
+    const news = unlessUnanswered(link.bridge('watch', { cap }), () => null);
+    const outcome = await unlessStopped(news, signal);
+    if (outcome === null) return null;
+    if ('timeout' in outcome) break;
+    if (outcome.page) return null;
+    changes = await withFields(link, outcome);
+  }
+  return changes;
+}
+
+async function hasLeft({ link, place }: ActedPage, { navigations, address }: Before): Promise<boolean> {
+  return link.navigations !== navigations || withoutFragment((await place()).address) !== withoutFragment(address);
+}
+
+const keyOf = ({ link }: ActedPage) => unlessUnanswered(link.bridge('pageKey', {}), () => null);
+
+const hasMoved = (before: PageKey | null, now: PageKey | null) =>
+  before !== null && now !== null && (before.url !== now.url || (now.head !== '' && now.head !== before.head));
+
+async function newTabs(page: ActedPage, { tabs: known }: Before): Promise<readonly string[]> {
+  const isNew = ({ id }: { readonly id: string }) => !known.has(id);
+  if (!(await page.tabs()).some(isNew)) return [];
+  // Their titles come with their first lines.
+  await pause(NEW_TAB_MS, page.signal);
+  const lines = (await page.tabs()).filter(isNew).map(async (tab) => {
+    const active = tab.active ? ' (теперь активна)' : '';
+    if (!(await page.isAllowed(tab))) return `↗ новая вкладка на сайте без согласия человека${active}`;
+    return `↗ новая вкладка: ${shownTitle(tab) || '…'} · ${shownAddress(tab.url)}${active}`;
+  });
+  return Promise.all(lines);
+}

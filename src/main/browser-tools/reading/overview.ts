@@ -1,0 +1,62 @@
+import type { PageField } from '../../../page-scripts/commands/reading-commands.ts';
+import { messageOf } from '../../../shared/message-of.ts';
+import { comesToRest } from '../../browser/agent/come-to-rest.ts';
+import type { PageLink } from '../../browser/agent/page-link.ts';
+import { pause } from '../../time/clock.ts';
+import { markClickables } from './mark-clickables.ts';
+import { readFields, specsOf } from './page-fields.ts';
+import { unlessUnanswered } from './page-silence.ts';
+
+const FIELDS_RETRY_MS = 250;
+const REST_MOST_MS = 8000;
+
+/** Where a tab is, as the model reads it. */
+export interface PagePlace {
+  readonly title: string;
+  readonly address: string;
+  /** Why nothing has come from there, or null: what the tab holds then belongs to the page before, or to no site. */
+  readonly failure: string | null;
+}
+
+/** A page as the agent works with it during one call. */
+export interface WatchedPage {
+  readonly link: PageLink;
+  place(): Promise<PagePlace>;
+  readonly signal: AbortSignal;
+}
+
+/** Waits until the page has loaded; one that goes on loading is taken as far as it is. */
+export const pageRests = ({ link, signal }: WatchedPage, mostMs = REST_MOST_MS) =>
+  comesToRest(() => link.isLoading, mostMs, signal);
+
+export const notLoaded = (failure: string) => `страница не загрузилась (${failure})`;
+
+/** Where the tab has come to, and what is there. */
+export async function newPage(
+  page: WatchedPage,
+  { heading, quiet = false }: { readonly heading?: string | undefined; readonly quiet?: boolean } = {},
+): Promise<string> {
+  await pageRests(page);
+  const { title, address, failure } = await page.place();
+  const head = `→ ${heading || title} · ${address}`;
+  if (failure !== null) return `${head}\n✗ ${notLoaded(failure)}`;
+  return quiet ? head : `${head}\n${await overview(page.link, page.signal)}`;
+}
+
+/** What is on the screen, with a number for each element. */
+export async function overview(link: PageLink, signal: AbortSignal, max?: number): Promise<string> {
+  const seen = (async () => {
+    const fields = await fieldsIfAny(link, signal);
+    await markClickables(link);
+    return link.bridge('look', { fields, ...(max !== undefined && { max }) });
+  })();
+  return unlessUnanswered(seen, (error) => `(обзор недоступен: ${messageOf(error)})`);
+}
+
+/** A page that draws itself anew may have lost them in the middle. */
+async function fieldsIfAny(link: PageLink, signal: AbortSignal): Promise<readonly PageField[]> {
+  const first = await unlessUnanswered(readFields(link), () => null);
+  if (first) return specsOf(first);
+  await pause(FIELDS_RETRY_MS, signal);
+  return specsOf(await unlessUnanswered(readFields(link), () => []));
+}

@@ -1,0 +1,233 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { CursorStep } from '../../shared/cursor-step.ts';
+import { actPart } from '../acting/act-part.ts';
+import { formPart } from '../forms/form-part.ts';
+import { seePart } from '../reading/see-part.ts';
+import { startTestRuntime } from '../runtime/test-runtime.ts';
+import { cursorPart } from './cursor-part.ts';
+
+const { ask, messages } = startTestRuntime(cursorPart, formPart, seePart, actPart);
+const run = (...steps: CursorStep[]) => ask('run', { steps, stop: false });
+const pick = <Found extends HTMLElement = HTMLInputElement>(selector: string) =>
+  document.querySelector<Found>(selector)!;
+const native = () =>
+  messages.filter((message) => message.kind === 'native').map(({ kind: _kind, id: _id, ...input }) => input);
+
+beforeEach(async () => {
+  await ask('stop', {});
+  await ask('act.end', {});
+  await ask('spirit.visible', { on: false });
+  document.body.innerHTML = '';
+  messages.length = 0;
+});
+
+test('fills a form by the events of the page, and gives back what the person has not corrected', async () => {
+  document.body.innerHTML = `
+    <input id="name" value="Анна"><input id="day" type="date" value="2026-01-02"><textarea id="note">Да</textarea>
+    <select id="city"><option>Тула<option selected>Тверь</select><input id="size" type="range" max="10" step="3" value="0">
+    <div id="rich" contenteditable><b>Было</b></div><input data-pax="a1" type="password"><button>Отправить</button>`;
+  const pressed = vi.fn();
+  pick('button').addEventListener('click', pressed);
+  await run(
+    { primitive: 'type', target: '#name', params: { text: 'Иван 👋', clear: true } },
+    { primitive: 'type', target: '#day', params: { text: '2027-03-04' } },
+    { primitive: 'type', target: '#note', params: { text: '\nнет', instantOver: 0 } },
+    { primitive: 'choose', target: '#city', params: { option: 'тул' } },
+    { primitive: 'slide', target: '#size', params: { value: 'max' } },
+    { primitive: 'type', target: '#rich', params: { text: 'Стало', clear: true } },
+  );
+  const values = () => ['#name', '#day', '#note', '#city', '#size'].map((field) => pick(field).value);
+  expect([...values(), pick('#rich').textContent]).toEqual(['Иван 👋', '2027-03-04', 'Да\nнет', 'Тула', '9', 'Стало']);
+
+  await ask('markSkipped', { ids: ['a1'], why: 'Пароль' });
+  const decided = ask('push', { step: { primitive: 'handoff', target: { text: 'Отправить' } } });
+  await vi.waitFor(async () =>
+    expect((await ask('state', {}))?.plaque?.text).toContain('Нажать «Отправить» можете только вы.'),
+  );
+  pick('#name').focus();
+  document.execCommand('insertText', false, ' и Анна');
+  const corrected = pick('#name').value;
+  // Whoever stops the agent there can still take back what it has typed.
+  await ask('stop', {});
+  await ask('resolve', { result: 'undo' });
+  expect(await decided).toBe('undo');
+  expect(values()).toEqual([corrected, '2026-01-02', 'Да', 'Тверь', '0']);
+  expect(pick('#rich').innerHTML).toBe('<b>Было</b>');
+  expect(messages.filter(({ kind }) => kind === 'handoff')).toEqual([
+    { kind: 'handoff', state: 'open', name: 'Отправить', n: 0 },
+    { kind: 'handoff', state: 'undo', name: 'Отправить', n: 5 },
+  ]);
+  expect([pressed.mock.calls.length, document.querySelectorAll('[data-spirit]').length]).toEqual([0, 0]);
+});
+
+test('gives back what the person has written between two hand-overs', async () => {
+  document.body.innerHTML = '<textarea>Моя записка</textarea><button>Отправить</button>';
+  const handOver = async (text: string) => {
+    await run({ primitive: 'type', target: 'textarea', params: { text, clear: true } });
+    void ask('push', { step: { primitive: 'handoff', target: 'button' } });
+    await vi.waitFor(() => expect(messages.at(-1)).toMatchObject({ state: 'open' }));
+  };
+  await handOver('Позвоните');
+  pick('textarea').focus();
+  document.execCommand('insertText', false, ' после шести');
+  const written = pick('textarea').value;
+  await handOver('Не звоните');
+  await ask('resolve', { result: 'undo' });
+  expect(pick('textarea').value).toBe(written);
+});
+
+test('gives back what was ticked, also where the agent has chosen twice', async () => {
+  document.body.innerHTML = `<form><input id="news" type="checkbox" checked>
+    <label>Почтой <input type="radio" name="by" value="post" checked></label>
+    <label id="courier">Курьером <input type="radio" name="by"></label><input id="own" type="radio" name="by">
+    <button>Отправить</button></form>`;
+  let heard = '';
+  pick('form').addEventListener('change', ({ target }) => {
+    const { type, value } = target as HTMLInputElement;
+    if (type === 'radio') heard = value;
+  });
+  const ticked = () => [...document.querySelectorAll('input')].map(({ checked }) => checked);
+  await run(...['#news', '#courier', '#own'].map((target) => ({ primitive: 'click', target })));
+  expect(ticked()).toEqual([false, false, false, true]);
+  void ask('push', { step: { primitive: 'handoff', target: 'button' } });
+  await vi.waitFor(() => expect(messages.at(-1)).toMatchObject({ state: 'open' }));
+  await ask('resolve', { result: 'undo' });
+  expect([ticked(), heard]).toEqual([[true, true, false, false], 'post']);
+});
+
+test('asks for real input while the agent acts, and never for a press on what lies above the target', async () => {
+  document.body.innerHTML = `
+    <input id="name" style="position: absolute; left: 100px; top: 100px; width: 200px; height: 40px">
+    <button id="covered" style="position: absolute; left: 100px; top: 200px; width: 100px; height: 40px">Да</button>
+    <div style="position: absolute; left: 50px; top: 190px; width: 300px; height: 80px"></div>`;
+  const pressed = vi.fn();
+  pick('#covered').addEventListener('click', pressed);
+  await ask('act.begin', {});
+  const outcomes = await run(
+    { primitive: 'type', target: '#name', params: { text: 'я👋', clear: true } },
+    { primitive: 'key', params: { key: 'ctrl+PgDn' } },
+    { primitive: 'click', target: '#name' },
+    { primitive: 'click', target: '#covered' },
+    { primitive: 'click', target: '#missing' },
+    { primitive: 'click', target: '###' },
+  );
+  expect(outcomes.slice(-2)).toEqual(['missed', 'missed']);
+  expect(native()).toEqual([
+    { op: 'click', x: 130, y: 120 },
+    { op: 'key', key: 'a', mod: 2, commands: ['selectAll'] },
+    { op: 'key', key: 'Backspace' },
+    { op: 'char', text: 'я' },
+    { op: 'char', text: '👋' },
+    { op: 'key', key: 'PageDown', mod: 2 },
+    { op: 'click', x: 204, y: 123 },
+  ]);
+  expect(pressed).toHaveBeenCalledOnce();
+
+  await ask('native.failed', { id: 7 });
+  expect((await ask('state', {}))?.native).toBe(false);
+});
+
+test('tells of a step that did nothing or failed, when the others are over', async () => {
+  document.body.innerHTML = '<input id="file" type="file"><input id="name"><select id="city"><option>Тула</select>';
+  await ask('act.begin', {});
+  const outcomes = await run(
+    ...['type', 'choose', 'slide', 'hold', 'drag'].map((primitive) => ({
+      ...{ primitive, target: '#gone', params: { text: 'я', to: '#city', ms: 0 } },
+    })),
+    { primitive: 'drag', target: '#city', params: { to: '#gone' } },
+  );
+  expect([outcomes, native()]).toEqual([Array(6).fill('missed'), []]);
+
+  await ask('act.end', {});
+  const choice = run({ primitive: 'choose', target: '#city', params: { option: 'Псков' } });
+  await expect(choice).rejects.toThrow('нет варианта «Псков»');
+  const played = run(
+    { primitive: 'type', target: '#file', params: { text: 'договор.pdf' } },
+    { primitive: 'type', target: '#name', params: { text: 'Иван' } },
+  );
+  await expect(played).rejects.toThrow('filename');
+  expect(pick('#name').value).toBe('Иван');
+});
+
+test('presses in a frame within a frame what was told of there', async () => {
+  const frame = '<iframe style="border: 3px solid; padding: 20px; height: 100px"></iframe>';
+  document.body.innerHTML = frame;
+  const outer = document.querySelector('iframe')!.contentDocument!;
+  outer.body.innerHTML = frame;
+  const inner = outer.querySelector('iframe')!.contentDocument!;
+  inner.body.innerHTML = '<button style="position: absolute; left: 0; top: 0; width: 20px; height: 20px">Да</button>';
+  const [number] = /b\d+/.exec(await ask('look', {})) ?? [];
+  const { steps } = await ask('targets', { steps: [{ primitive: 'click', target: number }] });
+  await ask('act.begin', {});
+  expect(await run(...steps)).toEqual([undefined]);
+  const { left, top } = document.querySelector('iframe')!.getBoundingClientRect();
+  const away = 23 + outer.body.getBoundingClientRect().left + 23 + 10;
+  expect(native()).toEqual([{ op: 'click', x: left + away, y: top + away }]);
+});
+
+test('gives back what it was writing over when it is broken off', async () => {
+  document.body.innerHTML = '<input value="Да"><textarea>Моя записка</textarea>';
+  await run({ primitive: 'type', target: 'input', params: { text: 'Нет', clear: true } });
+  await ask('spirit.visible', { on: true });
+  const typed = run({ primitive: 'type', target: 'textarea', params: { text: 'Позвоните мне', clear: true } });
+  await vi.waitFor(() => expect(pick('textarea').value).toMatch(/^Поз/), 5000);
+  await ask('stop', {});
+  await typed;
+  expect([pick('input').value, pick('textarea').value]).toEqual(['Нет', 'Моя записка']);
+});
+
+test('lets go of the mouse and of a handed-over button when it is broken off', async () => {
+  document.body.innerHTML = '<button>Отправить</button>';
+  await ask('spirit.visible', { on: true });
+  await ask('act.begin', {});
+  const dragged = run({ primitive: 'drag', target: { x: 300, y: 300 }, params: { to: { x: 600, y: 300 } } });
+  await vi.waitFor(() => expect(native().map(({ op }) => op)).toContain('move'), 5000);
+  await ask('cancel', {});
+  await dragged;
+  expect([native()[0]?.op, native().at(-1)?.op]).toEqual(['down', 'up']);
+
+  await ask('spirit.visible', { on: false });
+  const waiting = run({ primitive: 'handoff', target: 'button' });
+  await vi.waitFor(() => expect(pick('button').dataset.spirit).toBe('await'));
+  await ask('cancel', {});
+  await waiting;
+  expect(pick('button').dataset.spirit).toBeUndefined();
+
+  // Another step takes a handed-over button back.
+  const withdrawn = run({ primitive: 'handoff', target: 'button' });
+  await vi.waitFor(() => expect(pick('button').dataset.spirit).toBe('await'));
+  await run({ primitive: 'wait', params: { sec: 0 } });
+  expect(await withdrawn).toEqual(['withdrawn']);
+});
+
+test('brings a far target into view, waits for one, and studies a page that loads on', async () => {
+  document.body.innerHTML = '<div style="height: 3000px"></div><button>Дальше</button>';
+  let loads = 0;
+  const more = () => {
+    if (loads++ < 2) document.body.append(Object.assign(document.createElement('p'), { style: 'height: 1500px' }));
+  };
+  document.addEventListener('scrollend', more);
+  const waited = run({ primitive: 'waitFor', target: '#late' });
+  setTimeout(() => document.body.append(Object.assign(document.createElement('i'), { id: 'late' })), 100);
+  expect(await waited).toEqual(['found']);
+  await run({ primitive: 'click', target: 'button' });
+  const { top } = pick('button').getBoundingClientRect();
+  expect([top > 0, top < innerHeight]).toEqual([true, true]);
+  scrollTo({ top: 0, behavior: 'instant' });
+  const [, study] = await run({ primitive: 'wait', params: { sec: 1 } }, { primitive: 'study', params: { maxSec: 8 } });
+  document.removeEventListener('scrollend', more);
+  expect(study).toMatchObject({ reachedEnd: true, heightBefore: expect.any(Number) });
+  expect(scrollY).toBe(0);
+});
+
+test('crosses the edge of the page', async () => {
+  await ask('spirit.visible', { on: true });
+  expect(await ask('spirit-where', {})).toBeNull();
+  expect(await ask('spirit-leave', { x: Number.NaN, y: 0 })).toBeNull();
+  expect(await ask('spirit-arrive', { x: 0, y: 300 })).toEqual({ x: expect.closeTo(0, 0), y: expect.closeTo(300, 0) });
+  expect((await ask('spirit-where', {}))?.x).toBeGreaterThan(30);
+  expect(await ask('spirit-arrive', { x: 0, y: 300 })).toBeNull();
+  await expect(ask('spirit-leave', { x: Number.NaN, y: 0 })).rejects.toThrow('Spirit border needs a point');
+  expect(await ask('spirit-leave', { x: 0, y: 300 })).toEqual({ x: expect.closeTo(0, 0), y: expect.closeTo(300, 0) });
+  expect(await ask('spirit-where', {})).toBeNull();
+});

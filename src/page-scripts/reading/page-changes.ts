@@ -1,0 +1,188 @@
+import type { ArgumentsOf } from '../commands/page-commands.ts';
+import type { PageChanges, PageKey } from '../commands/reading-commands.ts';
+import { holds } from '../forms/marks.ts';
+import { shortText } from '../seeing/clean-text.ts';
+import { kindOf } from './element-kinds.ts';
+import { labelOf, nameOf, shownText, titleOf } from './element-names.ts';
+import { elementNumbers, peekRef } from './element-numbers.ts';
+import { tokenOf } from './element-token.ts';
+import { drawGrid } from './grid-picture.ts';
+import { addressOf, isFootnote } from './page-links.ts';
+import type { ScannedElement } from './page-scan.ts';
+import { isLoading, type PageState, readState, SECRET_VALUE } from './page-state.ts';
+import { untilQuiet } from './page-stir.ts';
+import { itemToken } from './selected-items.ts';
+import { lastAim, ownWindows } from './targets.ts';
+
+/** What later changes are told against. */
+let baseline: PageState | null = null;
+
+export function currentBaseline(): PageState | null {
+  return baseline?.doc === elementNumbers().doc ? baseline : null;
+}
+
+export function takeBaseline(): PageState {
+  baseline = readState();
+  return baseline;
+}
+
+export function noteBaseline(): PageKey {
+  const { doc, url } = takeBaseline();
+  return { doc, url };
+}
+
+const QUIET_MS = 300;
+const CAP_MS = 2000;
+const MOST_LINES = 10;
+
+/** What the page shows otherwise than at the baseline, once it has come to rest. */
+export async function listChanges(options: ArgumentsOf<'changes'>): Promise<PageChanges> {
+  const { wait = true, quiet = QUIET_MS, cap = CAP_MS, fields = [], skipValues = false, keep = false } = options;
+  if (!currentBaseline()) return { lines: ['(нет исходного состояния — страница сменилась)'], page: true };
+  const isBusy = wait && (await untilQuiet(quiet, cap));
+  const before = currentBaseline();
+  if (!before) return { lines: [], page: true };
+
+  const now = readState();
+  const tags = new Map(fields.flatMap(({ tag, paxes }) => paxes.map((mark) => [mark, tag] as const)));
+  const { lines, needFields } = compare(before, now, tags, skipValues);
+  const dropped = lines.length - MOST_LINES;
+  const told = dropped > 0 ? [...lines.slice(0, MOST_LINES), `ещё ${dropped}`] : lines;
+  if (!keep && !needFields) baseline = now;
+  return { lines: told, why: lines.length > 0 ? '' : whyNothing(isBusy), needFields };
+}
+
+function whyNothing(isBusy: boolean): string {
+  if (isBusy || isLoading()) return 'страница ещё грузится';
+  const { cover } = lastAim();
+  return cover && `цель перекрыта «${cover}»`;
+}
+
+function compare(before: PageState, now: PageState, tags: ReadonlyMap<string, string>, skipValues: boolean) {
+  let needFields = false;
+  const tagOf = (element: Element) => {
+    const tag = tags.get(element.getAttribute('data-pax') ?? '');
+    return tag && `[${tag}]`;
+  };
+  const fieldToken = (entry: ScannedElement, otherwise: () => string) => {
+    const tag = tagOf(entry.element);
+    if (!tag) needFields = true;
+    return tag ?? otherwise();
+  };
+
+  const dialogToken = (entry: ScannedElement) =>
+    entry.kind === 'f' ? fieldToken(entry, () => tokenOf(entry)) : tokenOf(entry);
+  const addedToken = (entry: ScannedElement) =>
+    entry.kind === 'f' || /^(?:input|select|textarea)$/.test(entry.element.localName)
+      ? fieldToken(entry, () => `[поле «${shortText(nameOf(entry.element), 30)}»]`)
+      : tokenOf(entry);
+
+  const listed = now.scan.elements.filter(({ context }) => !context.hidden);
+  const opened = now.dialogs.filter((dialog) => !before.dialogs.includes(dialog));
+  const isInOpened = (element: Element) => opened.some((dialog) => holds(dialog, element));
+  const openedLines = opened
+    .filter((dialog) => !opened.some((other) => other !== dialog && holds(other, dialog)))
+    .flatMap((dialog) => {
+      const inside = listed.filter(({ element }) => holds(dialog, element));
+      if (inside.length === 0 && !shownText(dialog)) return [];
+      ownWindows.add(dialog);
+      return [`+ окно «${dialogTitle(dialog)}» ${firstOf(inside, 8, ' +', dialogToken)}`];
+    });
+  const added = listed.filter(({ element }) => !before.shown.has(element) && !isInOpened(element) && !isJunk(element));
+  const gone = Array.from(before.shown).filter(
+    (element) => !now.shown.has(element) && peekRef(element) && !isJunk(element),
+  );
+
+  const lines = [
+    ...addressLine(before, now),
+    ...(now.title === before.title ? [] : [`заголовок: «${shortText(now.title, 80)}»`]),
+    ...openedLines,
+    ...before.dialogs
+      .filter((dialog) => !now.dialogs.includes(dialog))
+      .map((dialog) => `− окно «${dialogTitle(dialog)}» закрыто`),
+    ...Array.from(now.notices)
+      .filter(([notice, text]) => before.notices.get(notice) !== text && !isInOpened(notice))
+      .map(([, text]) => `уведомление: «${shortText(text, 120)}»`),
+    ...(skipValues ? [] : valueLines(before, now, tagOf)),
+    ...(added.length > 0 ? [`+ ${firstOf(added, 10, ' и ещё ', addedToken)}`] : []),
+    ...selectionLines(before, now),
+    ...gridLines(before, now),
+    ...(gone.length > 0
+      ? [`− ${firstOf(gone, 8, ' и ещё ', (element) => `[${peekRef(element)} ${goneName(before, element)}]`)}`]
+      : []),
+    ...counterLines(before, now),
+    ...lengthLine(now.textLength - before.textLength),
+  ];
+  return { lines, needFields };
+}
+
+function firstOf<Item>(items: readonly Item[], most: number, more: string, write: (item: Item) => string): string {
+  const rest = items.length - most;
+  return `${items.slice(0, most).map(write).join(' ')}${rest > 0 ? `${more}${rest}` : ''}`;
+}
+
+const dialogTitle = (dialog: Element) => shortText(titleOf(dialog) || nameOf(dialog), 50);
+
+/** Once it has left the page, nothing of a field tells any more that its text is secret. */
+function goneName({ values }: PageState, element: Element): string {
+  return values.get(element) === SECRET_VALUE ? labelOf(element) || '…' : nameOf(element, true);
+}
+
+/** What comes and goes without telling anything: links to pictures and places in the page, footnotes. */
+function isJunk(element: Element): boolean {
+  if (kindOf(element) !== 'l') return false;
+  if (addressOf(element)?.junk) return true;
+  const name = nameOf(element, true);
+  return isFootnote(name) || /^(?:файл|file|image|изображение):/i.test(name);
+}
+
+function addressLine(before: PageState, now: PageState): string[] {
+  return now.url === before.url ? [] : [`адрес: …#${now.url.split('#').slice(1).join('#')}`];
+}
+
+function valueLines(before: PageState, now: PageState, tagOf: (element: Element) => string | undefined): string[] {
+  const touched = new Set(lastAim().elements);
+  return Array.from(now.values)
+    .filter(([field, value]) => (before.values.get(field) ?? value) !== value && !touched.has(field))
+    .map(([field, value]) => `↺ ${tagOf(field) ?? `«${shortText(nameOf(field), 30)}»`} = «${shortText(value, 40)}»`);
+}
+
+function selectionLines(before: PageState, now: PageState): string[] {
+  const lines: string[] = [];
+  const selected = now.selected.filter((item) => !before.selected.includes(item));
+  if (selected.length > 0) lines.push(`выделено: ${selected.slice(0, 3).map(itemToken).join(' ')}`);
+  else if (before.selected.length > 0 && !before.selected.some((item) => now.selected.includes(item)))
+    lines.push('выделение снято');
+  if (now.selection !== before.selection)
+    lines.push(now.selection ? `выделен текст: «${shortText(now.selection, 80)}»` : 'выделение текста снято');
+  return lines;
+}
+
+function gridLines(before: PageState, now: PageState): string[] {
+  return now.grids.flatMap((grid) => {
+    const changed = grid.cells.filter(({ element }) => {
+      const look = before.looks.get(element);
+      return look !== undefined && look !== now.looks.get(element);
+    });
+    return changed.length > 0 ? [`сетка изменилась (${changed.length} кл.):\n${drawGrid(grid).join('\n')}`] : [];
+  });
+}
+
+const TIME_OF_DAY = /(?<!\d)\d{1,2}:\d{2}(?!\d)/;
+
+function counterLines(before: PageState, now: PageState): string[] {
+  const { elements: touched } = lastAim();
+  return Array.from(now.counters).flatMap(([counter, text]) => {
+    const old = before.counters.get(counter);
+    if (old === undefined || old === text || TIME_OF_DAY.test(text)) return [];
+    if (touched.some((element) => counter.contains(element) || element.contains(counter))) return [];
+    return [`${shortText(old, 40)} → ${shortText(text, 40)}`];
+  });
+}
+
+const TOLD_LENGTH = 200;
+
+function lengthLine(difference: number): string[] {
+  const length = Math.abs(difference);
+  return length > TOLD_LENGTH ? [`текст страницы: ${difference > 0 ? '+' : '−'}${length} симв.`] : [];
+}

@@ -1,0 +1,334 @@
+import { isTickable } from '../../cursor/choreography/field-kinds.ts';
+import { boxOf } from '../../cursor/spirit/box-of.ts';
+import type { PageField } from '../commands/reading-commands.ts';
+import { shortText } from '../seeing/clean-text.ts';
+import { isOwnLayer } from '../seeing/own-layer.ts';
+import { codesIn } from '../seeing/secret-fields.ts';
+import { type SeenState, type Step, styleOf } from '../seeing/seen-element.ts';
+import { type ElementKind, isPlainClickable, kindOf } from './element-kinds.ts';
+import { shownText, titleOf } from './element-names.ts';
+import { lookAnew, seen } from './page-sight.ts';
+import { firstLabel, isDrawn, isLabelShown, isRendered, isTextOnScreen } from './shown-elements.ts';
+import { BLOCK_TAGS } from './text-blocks.ts';
+
+/** A part of the page by its purpose. */
+export interface PageArea {
+  readonly kind: 'main' | 'окно' | 'крошки' | 'шапка' | 'подвал' | 'меню' | 'блок';
+  readonly name: string;
+}
+
+/** Where in the page something stands. */
+export interface ScanContext {
+  readonly area: PageArea;
+  /** The outermost element that hides it. */
+  readonly hidden: Element | null;
+  /** The listed element that it is part of. */
+  readonly inside: Element | null;
+  readonly dialog: Element | null;
+  readonly seen: SeenState;
+  /** How the element around a text is drawn; null: a frame. */
+  readonly step: Step | null;
+  /** Of the element, or of the one around a text, in the viewport of the page. Old for what is hidden. */
+  readonly box: DOMRect;
+  /** The digits of a code are drawn here one by one. */
+  readonly code: boolean;
+}
+
+interface Scanned {
+  readonly context: ScanContext;
+  /** The heading above it, or the name of its area. */
+  readonly section: string;
+}
+
+/** Something to press or fill in. */
+export interface ScannedElement extends Scanned {
+  readonly type: 'element';
+  readonly element: Element;
+  /** Capital letters: it looks like one, but has no role. */
+  readonly kind: ElementKind | 'L' | 'B';
+  readonly field: PageField | null;
+}
+
+export interface ScannedText extends Scanned {
+  readonly type: 'text';
+  readonly node: Text;
+  /** As much of it as is seen. */
+  readonly data: string;
+}
+
+export interface ScannedHeading {
+  readonly type: 'heading';
+  readonly element: Element;
+  readonly level: number;
+  readonly context: ScanContext;
+}
+
+export interface ScannedImage {
+  readonly type: 'image';
+  readonly element: Element;
+  readonly context: ScanContext;
+}
+
+export interface ScannedTable {
+  readonly element: HTMLTableElement;
+  readonly rows: number;
+  readonly cols: number;
+  readonly context: ScanContext;
+}
+
+/** All that the agent can be told of a page, in the order of the document. */
+export interface PageScan {
+  readonly elements: readonly ScannedElement[];
+  readonly texts: readonly ScannedText[];
+  /** Texts, elements, headings and images as they follow each other; empty unless texts were asked for. */
+  readonly stream: readonly (ScannedText | ScannedElement | ScannedHeading | ScannedImage)[];
+  readonly tables: readonly ScannedTable[];
+  /** Frames of other sites. */
+  readonly foreign: readonly { readonly element: Element; readonly host: string; readonly context: ScanContext }[];
+  /** The largest one. */
+  readonly canvas: { readonly element: Element; readonly width: number; readonly height: number } | null;
+  readonly dialogs: readonly Element[];
+  readonly hidden: readonly Element[];
+  readonly headings: readonly ScannedHeading[];
+  readonly images: readonly ScannedImage[];
+}
+
+export interface ScanOptions {
+  /** "screen": only those that are on the screen or in a dialog. */
+  readonly texts?: boolean | 'screen';
+  /** Also what stands inside of links and buttons, and blanks. */
+  readonly allText?: boolean;
+  readonly fields?: readonly PageField[];
+}
+
+const SKIPPED = new Set(['script', 'style', 'noscript', 'template', 'head', 'meta', 'link', 'br', 'wbr']);
+/** Text before and after them isn't one word. */
+const BREAKING = new Set([...BLOCK_TAGS, 'br', 'hr', 'td', 'th', 'tr', 'img', 'button', 'input', 'select', 'textarea']);
+const AREA_CHARS = 40;
+const SECTION_CHARS = 50;
+const CANVAS_PX = 100;
+const FRAME_PX = 40;
+
+export function scanPage(options: ScanOptions = {}): PageScan {
+  lookAnew();
+  const { texts: withTexts = false, allText = false } = options;
+  const owners = new Map((options.fields ?? []).flatMap((field) => field.paxes.map((mark) => [mark, field] as const)));
+  const elements: ScannedElement[] = [];
+  const texts: ScannedText[] = [];
+  const stream: PageScan['stream'][number][] = [];
+  const tables: ScannedTable[] = [];
+  const foreign: PageScan['foreign'][number][] = [];
+  const dialogs: Element[] = [];
+  const hidden: Element[] = [];
+  const headings: ScannedHeading[] = [];
+  const images: ScannedImage[] = [];
+  let canvas: PageScan['canvas'] = null;
+  let section = { name: 'начало', level: 9 };
+
+  const sectionIn = ({ area }: ScanContext) => (area.kind === 'main' ? section.name : area.name);
+
+  const codes = new Set<Element>();
+  const noteCodes = (tree: ParentNode) => {
+    if (withTexts) for (const code of codesIn(tree)) codes.add(code);
+  };
+  /** Of a component: what the page puts there is part of the component's button. */
+  const slots = new Map<Element | null, Element>();
+
+  const walk = (parent: ParentNode, context: ScanContext) => {
+    for (let node = parent.firstChild; node; node = node.nextSibling) {
+      const button = slots.size > 0 && !context.inside && slots.get((node as Element | Text).assignedSlot);
+      const around = button ? { ...context, inside: button } : context;
+      if (node.nodeType === Node.ELEMENT_NODE) visit(node as Element, around);
+      else if (withTexts && node.nodeType === Node.TEXT_NODE) hear(node as Text, around);
+    }
+  };
+
+  /** Since the last text: an inline element's neighbour would otherwise be read as one word with it. */
+  let isApart = false;
+
+  const hear = (node: Text, context: ScanContext) => {
+    if (!allText && !/\S/.test(node.data)) {
+      isApart = true;
+      return;
+    }
+    if (context.inside && !allText) return;
+    if (withTexts === 'screen' && (context.hidden || !(context.dialog || isTextOnScreen(node, context.box)))) return;
+    if (context.step?.mute || context.step?.far) return;
+    const shown = context.hidden ? node.data : seen.part(node, context.seen);
+    if (allText ? !shown : !/\S/.test(shown)) return;
+    if (context.code && [...shown.trim()].length === 1) return;
+    const data = isApart ? ` ${shown}` : shown;
+    isApart = false;
+    const text: ScannedText = { type: 'text', node, data, context, section: sectionIn(context) };
+    texts.push(text);
+    stream.push(text);
+  };
+
+  const visit = (element: Element, above: ScanContext) => {
+    const tag = element.localName;
+    if (BREAKING.has(tag)) isApart = true;
+    if (SKIPPED.has(tag) || isOwnLayer(element)) return;
+    let context = above;
+    if (!above.hidden) {
+      const step = seen.step(element, above.seen);
+      const isShown = step.verdict === 'shown';
+      if (element.firstElementChild) seen.note(element, isShown ? step.next : null);
+      const labelled = tag === 'input' && isLabelShown(element);
+      if (!isShown && !labelled && tag !== 'select' && !isTickable(element)) return;
+      const isHidden =
+        !labelled &&
+        (element.getAttribute('aria-hidden') === 'true' ||
+          !(isShown ? isDrawn(element, step.box ?? undefined) : isRendered(element)));
+      if (isHidden) hidden.push(element);
+      const { area, inside, dialog, code } = above;
+      const isTiny = labelled && element.getBoundingClientRect().width <= 1;
+      const own = isTiny ? firstLabel(element)?.getBoundingClientRect() : step.box;
+      const box = element.ownerDocument === document ? (own ?? above.box) : boxOf(element);
+      const state = isShown ? step.next : above.seen;
+      context = { area, hidden: isHidden ? element : null, inside, dialog, seen: state, step, box, code };
+    }
+    const outside = section;
+    enter(element, tag, context);
+    if (BREAKING.has(tag)) isApart = true;
+    // A heading that nobody sees names only what is hidden with it.
+    if (context.hidden === element) section = outside;
+  };
+
+  const enter = (element: Element, tag: string, around: ScanContext) => {
+    let context = codes.has(element) ? { ...around, code: true } : around;
+    const area = areaOf(element, tag, context);
+    if (area) {
+      const isDialog = area.kind === 'окно' && !context.hidden;
+      if (isDialog) dialogs.push(element);
+      context = { ...context, area, dialog: isDialog ? element : context.dialog };
+    }
+    const level = headingLevel(element, tag);
+    if (level) noteHeading(element, level, context);
+    if (tag === 'img' && !context.hidden) {
+      const image: ScannedImage = { type: 'image', element, context };
+      if (withTexts) stream.push(image);
+      if (!context.inside) images.push(image);
+    }
+    if (context.inside) {
+      if (tag === 'slot') slots.set(element, context.inside);
+    } else {
+      const listed = listedAs(element, context);
+      if (listed) {
+        elements.push(listed);
+        if (withTexts) stream.push(listed);
+        if (tag !== 'select') context = { ...context, inside: element };
+      }
+      if (tag === 'select' || tag === 'textarea' || tag === 'svg') return;
+      if (tag === 'table') noteTable(element as HTMLTableElement, context);
+      else if (tag === 'canvas') noteCanvas(element, context);
+      else if (tag === 'iframe' || tag === 'frame') return enterFrame(element as HTMLIFrameElement, context);
+    }
+    if (element.shadowRoot) {
+      noteCodes(element.shadowRoot);
+      walk(element.shadowRoot, context);
+    }
+    walk(element, context);
+  };
+
+  const noteHeading = (element: Element, level: number, context: ScanContext) => {
+    if (!context.hidden) {
+      const heading: ScannedHeading = { type: 'heading', element, level, context };
+      headings.push(heading);
+      if (withTexts) stream.push(heading);
+    }
+    if (context.area.kind === 'main' && (level === 2 || (level === 3 && section.level > 2)))
+      section = { name: shortText(context.hidden ? element.textContent : shownText(element), SECTION_CHARS), level };
+  };
+
+  const listedAs = (element: Element, context: ScanContext): ScannedElement | null => {
+    const mark = owners.size > 0 && element.getAttribute('data-pax');
+    const field = (mark && owners.get(mark)) || null;
+    let kind: ScannedElement['kind'] | null = field ? 'f' : kindOf(element);
+    if (!kind && !context.hidden && isPlainClickable(element))
+      kind = /^(?:шапка|меню|крошки)$/.test(context.area.kind) ? 'L' : 'B';
+    return kind && { type: 'element', element, kind, field, context, section: sectionIn(context) };
+  };
+
+  const noteTable = (element: HTMLTableElement, context: ScanContext) => {
+    if (context.hidden || element.getAttribute('role') === 'presentation') return;
+    const rows = element.rows.length;
+    const cols = Math.max(
+      0,
+      ...Array.from(element.rows)
+        .slice(0, 3)
+        .map((row) => row.cells.length),
+    );
+    if (rows >= 2 && cols >= 2) tables.push({ element, rows, cols, context });
+  };
+
+  const noteCanvas = (element: Element, context: ScanContext) => {
+    const { width, height } = element.getBoundingClientRect();
+    if (context.hidden || width < CANVAS_PX || height < CANVAS_PX) return;
+    if (!canvas || width * height > canvas.width * canvas.height)
+      canvas = { element, width: Math.round(width), height: Math.round(height) };
+  };
+
+  const enterFrame = (element: HTMLIFrameElement, context: ScanContext) => {
+    const inner = element.contentDocument;
+    if (inner?.body) {
+      const state = seen.page(inner);
+      seen.note(inner.body, state);
+      noteCodes(inner.body);
+      // An editor's text is often the body of a frame.
+      enter(inner.body, 'body', { ...context, seen: state, step: null });
+    } else if (!context.hidden && element.getBoundingClientRect().height > FRAME_PX)
+      foreign.push({ element, host: hostOf(element.src), context });
+  };
+
+  const top = seen.page(document);
+  const main: PageArea = { kind: 'main', name: '' };
+  if (document.body) {
+    noteCodes(document.body);
+    const box = document.body.getBoundingClientRect();
+    const nothing = { hidden: null, inside: null, dialog: null, step: null };
+    walk(document.body, { ...nothing, area: main, seen: top, box, code: false });
+  }
+  return { elements, texts, stream, tables, foreign, canvas, dialogs, hidden, headings, images };
+}
+
+function hostOf(address: string): string {
+  return (URL.canParse(address, location.href) && new URL(address, location.href).host) || '?';
+}
+
+function headingLevel(element: Element, tag: string): number {
+  if (/^h[1-6]$/.test(tag)) return Number(tag[1]);
+  if (element.getAttribute('role') !== 'heading') return 0;
+  return Number.parseInt(element.getAttribute('aria-level') ?? '', 10) || 2;
+}
+
+function areaOf(element: Element, tag: string, { dialog, area }: ScanContext): PageArea | null {
+  const role = element.getAttribute('role');
+  if (isDialog(element, tag, role)) return { kind: 'окно', name: `окно «${shortText(titleOf(element), AREA_CHARS)}»` };
+  const names = `${element.getAttribute('aria-label') ?? ''} ${element.getAttribute('class') ?? ''}`;
+  if (/breadcrumb|цепочк|крошк/i.test(names)) return { kind: 'крошки', name: 'крошки' };
+  if (dialog || area.kind === 'окно') return null;
+  const isOfPage = () => !element.closest('article, main, section');
+  if (role === 'banner' || (tag === 'header' && isOfPage())) return { kind: 'шапка', name: 'шапка' };
+  if (role === 'contentinfo' || (tag === 'footer' && isOfPage())) return { kind: 'подвал', name: 'подвал' };
+  const named = (otherwise: string) => shortText(titleOf(element) || otherwise, AREA_CHARS);
+  if (tag === 'nav' || (role && /^(?:navigation|menubar|menu|tablist)$/.test(role)))
+    return { kind: 'меню', name: named('меню') };
+  if (tag === 'aside' || role === 'complementary') return { kind: 'блок', name: named('боковой блок') };
+  return null;
+}
+
+const CONTENT = 'a, button, input, select, textarea, img, iframe, canvas, video';
+
+function isDialog(element: Element, tag: string, role: string | null): boolean {
+  if (tag === 'dialog' && (element as HTMLDialogElement).open) return true;
+  if (
+    tag !== 'dialog' &&
+    (role === 'dialog' || role === 'alertdialog' || element.getAttribute('aria-modal') === 'true')
+  )
+    return true;
+  if (!/modal|popup|overlay|lightbox/i.test(element.getAttribute('class') ?? '')) return false;
+  if (!/^(?:fixed|absolute)$/.test(styleOf(element).position)) return false;
+  const { width, height } = element.getBoundingClientRect();
+  // The shade behind a dialog is called so, too.
+  return width >= 160 && height >= 80 && (/\S/.test(element.textContent) || !!element.querySelector(CONTENT));
+}

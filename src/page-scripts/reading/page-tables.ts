@@ -1,0 +1,89 @@
+import type { ArgumentsOf } from '../commands/page-commands.ts';
+import { shortText } from '../seeing/clean-text.ts';
+import { labelOf, shownText } from './element-names.ts';
+import { elementOf, refOf } from './element-numbers.ts';
+import { drawGrid, listGrid } from './grid-picture.ts';
+import { findGrids, type IconGrid } from './icon-grids.ts';
+import { type ScannedTable, scanPage } from './page-scan.ts';
+import { isSelected } from './selected-items.ts';
+import { isOnScreen, isVisible } from './shown-elements.ts';
+import { cellsOf, isLaidOut, partsOf } from './table-rows.ts';
+
+const MOST_ROWS = 40;
+const TITLE_CHARS = 60;
+const HEAD_CELLS = 6;
+
+interface ListedTable {
+  readonly element: Element;
+  /** One of the two. */
+  readonly grid?: IconGrid;
+  readonly table?: ScannedTable;
+}
+
+/** One table or grid of the page; where there are several and none is named, the list of them. */
+export function showTable({ n, from, rows, as }: ArgumentsOf<'table'>): string {
+  const tables = listTables();
+  let shown = tables.length === 1 ? tables[0] : undefined;
+  if (n) {
+    const element = elementOf(n);
+    if (typeof element === 'string') return `✗ ${element}`;
+    shown = tables.find((table) => table.element === element);
+    if (!shown) return `✗ ${n} — не таблица и не сетка на этой странице`;
+  }
+  if (!shown) return tables.length > 0 ? chooseTable(tables) : 'таблиц и сеток на странице нет';
+  const { element, grid } = shown;
+  if (grid && as !== 'rows') return drawGrid(grid).join('\n');
+  if (grid && element.localName !== 'table') return listGrid(grid).join('\n');
+  return showRows(element as HTMLTableElement, wholeNumber(from) ?? 1, wholeNumber(rows) ?? MOST_ROWS);
+}
+
+const wholeNumber = (value: number | string | undefined) => Math.floor(Number(value)) || undefined;
+
+function listTables(): ListedTable[] {
+  const scan = scanPage();
+  const grids = findGrids(scan).map((grid) => ({ element: grid.host, grid }));
+  const hosts = new Set(grids.map(({ element }) => element));
+  const tables = scan.tables
+    .filter(({ element }) => !hosts.has(element))
+    .map((table) => ({ element: table.element, table }));
+  return [...tables, ...grids].sort((one, other) =>
+    one.element.compareDocumentPosition(other.element) & Node.DOCUMENT_POSITION_PRECEDING ? 1 : -1,
+  );
+}
+
+function chooseTable(tables: readonly ListedTable[]): string {
+  const lines = tables.map(({ element, grid, table }) => {
+    const ref = refOf(element, 't');
+    const where = isOnScreen(element) ? 'видно' : 'вне экрана';
+    if (grid) return `[${ref} сетка ${grid.rows}×${grid.cols} (${grid.cells.length} ${grid.tag})] · ${where}`;
+    const cells = cellsOf(partsOf(element as HTMLTableElement, true).head).slice(0, HEAD_CELLS);
+    return `[${ref} таблица ${table?.rows}×${table?.cols}${tableTitle(element)}] ${cells.join(' | ')} · ${where}`;
+  });
+  return [`таблиц ${tables.length} — выбери номер: table{n:"tK"}`, ...lines].join('\n');
+}
+
+function tableTitle(table: Element): string {
+  const { caption } = table as Partial<HTMLTableElement>;
+  const title = (caption && shownText(caption)) || labelOf(table);
+  return title && ` «${shortText(title, TITLE_CHARS)}»`;
+}
+
+function showRows(table: HTMLTableElement, from: number, most: number): string {
+  const { head, body } = partsOf(table);
+  const shown = body.filter((row) => isVisible(row) && isLaidOut(row));
+  const start = Math.max(1, from);
+  const part = shown.slice(start - 1, start - 1 + Math.min(Math.max(1, most), MOST_ROWS));
+  const next = start + part.length;
+  const filtered = body.length - shown.length;
+  const selected = shown.filter(isSelected).length;
+  const ref = refOf(table, 't');
+  const cols = (head ?? table.rows[0])?.cells.length ?? 0;
+  return [
+    `[${ref} таблица ${table.rows.length}×${cols}${tableTitle(table)}] строки ${start}–${next - 1} из ${shown.length}${
+      filtered > 0 ? ` (скрыто фильтром ${filtered})` : ''
+    }${selected > 0 ? ` · выделено ${selected}` : ''}`,
+    ...(head ? [`     ${cellsOf(head).join(' | ')}`] : []),
+    ...part.map((row) => `[${refOf(row, 'r')}]${isSelected(row) ? ' ✓ ' : ' '}${cellsOf(row).join(' | ')}`),
+    ...(next <= shown.length ? [`ещё ${shown.length - next + 1} строк → table{n:"${ref}", from:${next}}`] : []),
+  ].join('\n');
+}
