@@ -2,7 +2,6 @@ import type { Desktop } from '../platform/desktop.ts';
 import type { AccountBlock } from './account/account-block.ts';
 import type { AccountSeat } from './account/account-seat.ts';
 import type { AccountSeating } from './account/account-seating.ts';
-import type { AgentSites } from './browser/agent-sites.ts';
 import type { BrowserTabs } from './browser/browser-tabs.ts';
 import type { CursorBorder } from './browser/cursor-border.ts';
 import type { DashboardExports } from './dashboards/dashboard-exports.ts';
@@ -47,7 +46,6 @@ export interface App {
   readonly deviceId: string;
 
   readonly browserTabs: BrowserTabs;
-  readonly agentSites: AgentSites;
   readonly cursorBorder: CursorBorder;
 
   readonly officeAddins: OfficeAddins;

@@ -8,7 +8,6 @@ import { type AccountDevice, buildAccount } from './account/build-account.ts';
 import { engineStart } from './account/engine-start.ts';
 import { identifyOwner } from './account/session-owner.ts';
 import type { App } from './app.ts';
-import { createAgentSites } from './browser/agent-sites.ts';
 import { createAskPerson } from './browser/ask-person.ts';
 import { createBrowserTabs } from './browser/browser-tabs.ts';
 import { createCursorBorder } from './browser/cursor-border.ts';
@@ -181,7 +180,7 @@ export function start(base: Base, { env, interfaceFolder, workArea }: StartInput
         application,
         settings,
         session: serverLink.session(),
-        browser: { tabs: browserTabs.agent, isSiteAllowed: agentSites.allows },
+        agentTabs: browserTabs.agent,
         notices: (accountLogger) => createWindowNotices(app, userId, accountLogger),
         logger,
       });
@@ -191,10 +190,6 @@ export function start(base: Base, { env, interfaceFolder, workArea }: StartInput
     warn: logger.warn,
   });
   const browserLogger = createLogger('browser');
-  const agentSites = createAgentSites({
-    onChange: (sites) => push('browserAgentSitesChanged', sites),
-    logger: browserLogger,
-  });
   const downloads = createDownloadSaver({ desktop, saveFile, window: window.current, logger: browserLogger });
   const browserTabs = createBrowserTabs({
     dataFolder,
@@ -221,10 +216,8 @@ export function start(base: Base, { env, interfaceFolder, workArea }: StartInput
   const seating: AccountSeating = createAccountSeating({
     accounts,
     serverLink,
-    dataFolder,
     reporting,
     browserTabs,
-    agentSites,
     logger,
   });
   const exports = createDashboardExports({
@@ -256,7 +249,6 @@ export function start(base: Base, { env, interfaceFolder, workArea }: StartInput
     seating,
     deviceId: device.identity.id,
     browserTabs,
-    agentSites,
     cursorBorder: createCursorBorder({
       tabs: browserTabs,
       appZoom: () => zoomFactor(window.current()?.page.zoomLevel ?? 0),

@@ -74,5 +74,3 @@ export interface BrowserReadsSnapshot {
   readonly everyThread: boolean;
   readonly threads: Readonly<Record<string, readonly string[]>>;
 }
-
-export const NO_BROWSER_READS: BrowserReadsSnapshot = { revision: 0, everyThread: false, threads: {} };

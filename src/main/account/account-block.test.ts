@@ -4,7 +4,7 @@ import { boxArtifacts } from '../server/library/box-artifacts.ts';
 import { addSkill, startTestBox } from '../server/test-box.ts';
 import { takeApart } from './teardown.ts';
 import { openTestAccount } from './test-account.ts';
-import { openTestChat } from './test-chat.ts';
+import { openTestChat, PATIENCE } from './test-chat.ts';
 
 test('a suspended account asks the server nothing and nobody to sign in, and goes on where it was', async () => {
   const { block, box, prompts, paths } = await openTestAccount();
@@ -124,6 +124,19 @@ test('with every message, the server is looked at, and the browser hears of the 
   expect(told()).toEqual(['boxSeen', 'turnStarted']);
   await chat.answer();
   expect(told()).toEqual(['boxSeen', 'turnStarted', 'turnEnded']);
+});
+
+test('the browser hears of the end of a turn also where the engine has told of it unheard', async () => {
+  const account = await openTestAccount();
+  const { engine, chat } = account.block;
+  const { send, sessionID, directory } = await openTestChat(account);
+  await send('длинно 100000');
+  await vi.waitFor(() => expect(account.events.some(({ type }) => type === 'message.part.delta')).toBe(true), PATIENCE);
+  const deaf = new Promise((resolve) => void engine.onGap(resolve));
+  process.kill(JSON.parse(readFileSync(account.lockFile, 'utf8')).pid, 'SIGUSR2');
+  await deaf;
+  await chat.abort({ sessionID, directory });
+  await vi.waitFor(() => expect(account.told).toContain('turnEnded'), PATIENCE);
 });
 
 test('a chat that is deleted and a temporary one that is over are told of alike', async () => {

@@ -5,6 +5,8 @@ import { CHART_TYPES } from '../../dashboard-spec/charts/chart-types.ts';
 import type { PendingRequests } from '../../shared/chat-result.ts';
 import type { ToldFile } from '../../shared/permission-reply.ts';
 import type { StateNotice } from '../../shared/state-notice.ts';
+import type { AgentTabs } from '../browser/agent/agent-tabs.ts';
+import { type AgentSites, createAgentSites } from '../browser/agent-sites.ts';
 import { type BrowserReads, createBrowserReads } from '../browser/browser-reads.ts';
 import type { BugReportQueue } from '../bug-reports/bug-report-queue.ts';
 import { provisionedChartCards } from '../chat/chart-cards/chart-cards.ts';
@@ -46,7 +48,7 @@ import type { AccountNotices } from './account-notices.ts';
 import type { SeatedBlock } from './account-seat.ts';
 import { createAccountSkills } from './account-skills.ts';
 import { createAccountTasks } from './account-tasks.ts';
-import { type AgentToolsDeps, createAgentTools } from './agent-tools.ts';
+import { createAgentTools } from './agent-tools.ts';
 import { createChatMirror } from './chat-mirror.ts';
 import { watchStalledEngine } from './stalled-engine.ts';
 import { takeApart } from './teardown.ts';
@@ -70,6 +72,7 @@ export interface AccountBlock extends SeatedBlock {
   readonly files: BoxFiles & Pick<AccountGate, 'postBytes'>;
   readonly datasetSnapshots: ReturnType<typeof boxDatasetSnapshots>;
   readonly browserReads: BrowserReads;
+  readonly agentSites: AgentSites;
   readonly bugReports: BugReportQueue;
   /** What concerns the account as a whole. */
   readonly account: {
@@ -111,7 +114,7 @@ export interface AccountBlockInputs {
   /** By which is judged what a path is to the person. */
   readonly places: Places;
   /** What the agent can do in the tabs of this account. */
-  readonly browser: AgentToolsDeps['browser'];
+  readonly agentTabs: AgentTabs;
   readonly notices: AccountNotices;
   /** By which scheduled prompts run. */
   readonly clock?: Clock;
@@ -142,6 +145,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
   const earlierVariants = createEarlierVariants(paths.earlierVariants, logger);
   const cutOffAnswers = createCutOffAnswers(paths.cutOffAnswers, logger);
   const browserReads = createBrowserReads({ file: paths.browserReads, onChange: notices.browserReads, logger });
+  const agentSites = createAgentSites({ file: paths.agentSites, onChange: notices.agentSites, logger });
 
   const skills = createAccountSkills({
     gate,
@@ -183,7 +187,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     skills: skills.reader,
     scheduler: tasks.scheduler,
     showArtifact,
-    browser: inputs.browser,
+    browser: { tabs: inputs.agentTabs, isSiteAllowed: agentSites.allows },
     browserReads,
     hub: inputs.hub,
     places: inputs.places,
@@ -236,6 +240,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     tableChoices,
     earlierVariants,
     cutOffAnswers,
+    browserReads,
     canEditPresentations: () => inputs.hub !== undefined && canEditPresentations(inputs.hub.registry),
     onTurnFolder: window.noteFolder,
     notices,
@@ -314,6 +319,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     datasetSnapshots: boxDatasetSnapshots(gate),
     contextBreakdowns,
     browserReads,
+    agentSites,
     tasks: tasks.panel,
     account: {
       async pendingPermissions() {

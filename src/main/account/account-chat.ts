@@ -1,4 +1,6 @@
 import { turnStatusOf } from '../../shared/engine-event.ts';
+import type { SessionRef } from '../../shared/engine-session.ts';
+import type { BrowserReads } from '../browser/browser-reads.ts';
 import { createChatController } from '../chat/chat-controller.ts';
 import { createCompactionGuard } from '../chat/compaction/compaction-guard.ts';
 import type { KnownChats } from '../chat/sessions/known-chats.ts';
@@ -32,6 +34,7 @@ interface AccountChatDeps {
   readonly canEditPresentations: () => boolean;
   readonly earlierVariants: EarlierVariants;
   readonly cutOffAnswers: CutOffAnswers;
+  readonly browserReads: BrowserReads;
   /** The chat is deleted. */
   forgetChat(sessionID: string): void;
   onTurnFolder(directory: string): void;
@@ -50,9 +53,16 @@ export function createAccountChat(deps: AccountChatDeps) {
     logger,
   });
   const files = threadFiles(gate);
-  const atWork = new Set<string>();
+  /** By chat, its latest turn. */
+  const atWork = new Map<string, SessionRef>();
   const endTurn = (sessionID: string) => {
     if (atWork.delete(sessionID)) notices.turnEnded(sessionID);
+  };
+  const endMissedTurn = async (turn: SessionRef) => {
+    const status = await chat.sessionStatus(turn);
+    const isOver = status.ok && status.value === 'idle' && atWork.get(turn.sessionID) === turn;
+    // It stays at work: one that the engine is only about to begin rests, too, and its end is yet to be told.
+    if (isOver) notices.turnEnded(turn.sessionID);
   };
   const chat = createChatController({
     engine,
@@ -75,6 +85,7 @@ export function createAccountChat(deps: AccountChatDeps) {
     recordFork: (sessionID, forkedFromThreadId, forkedFromMessageId) =>
       mirror.forks.record(sessionID, { forkedFromThreadId, forkedFromMessageId }),
     engineDeletions: mirror.engineDeletions,
+    browserReads: deps.browserReads,
     deletedElsewhere: mirror.deletedElsewhere,
     deleteThread(sessionID) {
       deps.forgetChat(sessionID);
@@ -84,8 +95,9 @@ export function createAccountChat(deps: AccountChatDeps) {
     onCompactionChanged: notices.contextBreakdownChanged,
     onReverted: contextBreakdowns.forget,
     onTurnFolder: deps.onTurnFolder,
-    onTurnStart(sessionID) {
-      atWork.add(sessionID);
+    onTurnStart(turn) {
+      const { sessionID } = turn;
+      atWork.set(sessionID, turn);
       notices.turnStarted(sessionID);
       guard.turnStarted(sessionID);
     },
@@ -120,7 +132,10 @@ export function createAccountChat(deps: AccountChatDeps) {
       engine.onStateChange(({ status }) => {
         if (status === 'ready') onReady();
         // Whatever it was at, it will not tell of the end.
-        else for (const sessionID of atWork) endTurn(sessionID);
+        else for (const sessionID of atWork.keys()) endTurn(sessionID);
+      }),
+      engine.onResumed(() => {
+        for (const turn of atWork.values()) void endMissedTurn(turn);
       }),
       engine.onEvent(guard.handle),
       engine.onEvent((event) => {

@@ -33,6 +33,8 @@ export interface AccountNotices {
   artifactSaved(): void;
   filesLinked(threadId: string): void;
   browserReads(snapshot: BrowserReadsSnapshot): void;
+  /** Those on which the person lets the agent act. */
+  agentSites(sites: readonly string[]): void;
 
   stateNotice(notice: StateNotice): void;
   /** The server is about to be asked something: a good moment to look at it. */

@@ -25,7 +25,6 @@ function createSeating() {
         dispose: async () => void events.push(`${userId} is gone`),
       }) as unknown as AccountBlock,
   });
-  const opened: string[] = [];
   const pages: string[] = [];
   const seating = createAccountSeating({
     accounts,
@@ -34,18 +33,16 @@ function createSeating() {
       personChanged: () => void pages.push('wait'),
       retryAccount() {},
     },
-    agentSites: { open: (file) => void opened.push(file), close() {} },
     reporting: {
       bugReports: { drain: async () => {} } as never,
       identifyPerson() {},
       sessionLive() {},
       signedOut() {},
     },
-    dataFolder: '/data',
     logger: createLogger('test', () => {}),
     serverLink: { session: () => ({ state: () => ({ authenticated: server.signedIn }) }) as never },
   });
-  return { seating, accounts, server, ensureEngine, opened, pages, events };
+  return { seating, accounts, server, ensureEngine, pages, events };
 }
 
 test('a signed-in person whom the server could not name is seated later, and the engine started', async () => {
@@ -88,7 +85,7 @@ test('web pages wait for a person whose session has run out, and close with one 
 });
 
 test('the browser learns whose it is, and never of somebody who has left meanwhile', async () => {
-  const { seating, server, opened } = createSeating();
+  const { seating, server } = createSeating();
   await expect(seating.currentAccountId()).rejects.toMatchObject({ reason: 'offline' });
   server.signedIn = false;
   await expect(seating.currentAccountId()).rejects.toMatchObject({ reason: 'signed-out' });
@@ -97,9 +94,7 @@ test('the browser learns whose it is, and never of somebody who has left meanwhi
   const asked = seating.currentAccountId();
   seating.sessionChanged({ authenticated: false });
   await expect(asked).rejects.toBeInstanceOf(BrowserUnavailable);
-  expect(opened).toEqual([]);
   expect(await seating.currentAccountId()).toBe('anna');
-  expect(opened).toEqual(['/data/accounts/anna/browser-agent-sites.json']);
 });
 
 test('a clicked task is opened once, and only for its own account', async () => {

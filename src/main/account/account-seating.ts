@@ -1,11 +1,7 @@
-import { join } from 'node:path';
 import { messageOf } from '../../shared/message-of.ts';
 import type { SessionState } from '../../shared/session-state.ts';
-import type { AgentSites } from '../browser/agent-sites.ts';
 import { BrowserUnavailable } from '../browser/browser-refusals.ts';
 import type { BrowserTabs } from '../browser/browser-tabs.ts';
-import { accountFolder } from '../data-folder/account-paths.ts';
-import { AGENT_SITES_FILE } from '../data-folder/agent-sites-file.ts';
 import type { Logger } from '../log/logger.ts';
 import type { Reporting } from '../reporting/reporting.ts';
 import type { ServerLink } from '../server/connection/server-link.ts';
@@ -22,7 +18,7 @@ export interface AccountSeating {
   sessionChanged(state: Pick<SessionState, 'authenticated'>): void;
   /** The person leaves, or the program is about to talk to another server: takes apart what runs for the account. */
   leave(): Promise<void>;
-  /** For the browser; fails with `BrowserUnavailable`. Opens the account's list of agent sites. */
+  /** For the browser; fails with `BrowserUnavailable`. */
   currentAccountId(): Promise<string>;
   /** The person clicked a notification of that chat. */
   askForTask(accountId: string, sessionID: string): void;
@@ -35,15 +31,13 @@ export interface AccountSeating {
 interface AccountSeatingDeps {
   readonly accounts: AccountSeat<AccountBlock>;
   readonly serverLink: Pick<ServerLink, 'session'>;
-  readonly dataFolder: string;
   readonly reporting: Pick<Reporting, 'bugReports' | 'identifyPerson' | 'sessionLive' | 'signedOut'>;
   readonly browserTabs: Pick<BrowserTabs, 'closeAll' | 'personChanged' | 'retryAccount'>;
-  readonly agentSites: Pick<AgentSites, 'open' | 'close'>;
   readonly logger: Logger;
 }
 
 export function createAccountSeating(deps: AccountSeatingDeps): AccountSeating {
-  const { accounts, serverLink, dataFolder, reporting, browserTabs, agentSites, logger } = deps;
+  const { accounts, serverLink, reporting, browserTabs, logger } = deps;
   const isSignedIn = () => serverLink.session().state().authenticated;
   let retry: NodeJS.Timeout | undefined;
   let signOuts = 0;
@@ -83,7 +77,6 @@ export function createAccountSeating(deps: AccountSeatingDeps): AccountSeating {
         return;
       }
       signOuts += 1;
-      agentSites.close();
       // Where the session has only run out, the person finds their pages as they were.
       browserTabs.personChanged();
       reporting.signedOut();
@@ -101,7 +94,6 @@ export function createAccountSeating(deps: AccountSeatingDeps): AccountSeating {
         throw error;
       });
       if (signOuts !== before) throw new BrowserUnavailable('signed-out');
-      agentSites.open(join(accountFolder(dataFolder, userId), AGENT_SITES_FILE));
       return userId;
     },
     askForTask(accountId, sessionID) {

@@ -25,8 +25,8 @@ test('settings that can not be written keep nobody from their account', () => {
     application: createFakeDesktop({ folder }).application,
     settings: createSettingsStore({ file, logger }),
     session: { address: () => ({ origin: 'https://orvanta.example' }), getToken: () => null } as never,
-    browser: {} as never,
-    notices: () => ({}) as never,
+    agentTabs: {} as never,
+    notices: () => ({ agentSites() {} }) as never,
     logger,
   });
   expect(account).toMatchObject({ userId: 'anna', paths: { forks: join(folder, 'accounts', 'anna', 'forks.json') } });

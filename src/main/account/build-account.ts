@@ -35,7 +35,7 @@ export interface BuildAccountInputs {
   readonly application: Pick<Application, 'paths' | 'version'>;
   readonly settings: SettingsStore;
   readonly session: ServerSession;
-  readonly browser: AccountBlockInputs['browser'];
+  readonly agentTabs: AccountBlockInputs['agentTabs'];
   notices(logger: Logger): AccountNotices;
   readonly logger: Logger;
 }
@@ -71,7 +71,7 @@ export function buildAccount({ userId, device, settings, session, ...inputs }: B
     }),
     grantedFolders,
     places,
-    browser: inputs.browser,
+    agentTabs: inputs.agentTabs,
     hub: device.hub,
     notices: inputs.notices(logger),
     logger,

@@ -55,7 +55,7 @@ export async function openTestAccount(server?: TestBox, dataFolder = temporaryFo
     }),
     grantedFolders: new GrantedFolders(),
     places,
-    browser: { tabs: { list: async () => [] } as Partial<AgentTabs> as AgentTabs, isSiteAllowed: () => false },
+    agentTabs: { list: async () => [] } as Partial<AgentTabs> as AgentTabs,
     notices,
     clock,
     logger,

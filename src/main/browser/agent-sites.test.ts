@@ -7,8 +7,7 @@ import { createAgentSites } from './agent-sites.ts';
 
 function openSites(file = join(temporaryFolder(), 'anna', 'sites.json')) {
   const told: (readonly string[])[] = [];
-  const sites = createAgentSites({ onChange: (list) => void told.push(list), logger: createTestLog().logger });
-  sites.open(file);
+  const sites = createAgentSites({ file, onChange: (list) => void told.push(list), logger: createTestLog().logger });
   return { file, sites, told };
 }
 
@@ -20,8 +19,6 @@ test('allowed sites are kept, and told of as they change', () => {
   expect(sites.forget('https://c.ru')).toBe(true);
   expect(told).toEqual([[], ['https://b.ru'], ['http://a.ru:8080', 'https://b.ru']]);
   expect(openSites(file).sites.list()).toEqual(['http://a.ru:8080', 'https://b.ru']);
-  sites.close();
-  expect([sites.list(), sites.allow('https://b.ru')]).toEqual([[], false]);
 });
 
 test('a file that can not be opened now keeps its sites, and is read later', () => {

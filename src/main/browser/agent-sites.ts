@@ -6,10 +6,8 @@ import { readIfPresent } from '../data-folder/read-if-present.ts';
 import { setAside } from '../data-folder/stored-json.ts';
 import { faultKind, type Logger } from '../log/logger.ts';
 
-/** On which sites the signed-in person lets the agent act. */
+/** On which sites the person lets the agent act. */
 export interface AgentSites {
-  open(file: string): void;
-  close(): void;
   list(): readonly string[];
   allows(site: string): boolean;
   /** False when it could not be kept. */
@@ -18,23 +16,24 @@ export interface AgentSites {
 }
 
 interface AgentSitesDeps {
+  readonly file: string;
+  /** Also told what there is at the beginning. */
   onChange(sites: readonly string[]): void;
   readonly logger: Logger;
 }
 
-export function createAgentSites({ onChange, logger }: AgentSitesDeps): AgentSites {
-  let file: string | null = null;
+export function createAgentSites({ file, onChange, logger }: AgentSitesDeps): AgentSites {
   /** Null while the file can't be read, and is to be tried again. */
   let sites: ReadonlySet<string> | null = null;
 
-  const read = (path: string): ReadonlySet<string> | null => {
+  const read = (): ReadonlySet<string> | null => {
     try {
-      const text = readIfPresent(path);
+      const text = readIfPresent(file);
       if (text === null) return new Set();
       const stored = parseAgentSites(text);
       if (stored) return new Set(stored.sites);
       logger.warn('Sites allowed to the browser agent are malformed; none is allowed');
-      setAside(path);
+      setAside(file);
       return new Set();
     } catch (error) {
       logger.warn('Sites allowed to the browser agent could not be read; none is allowed', faultKind(error));
@@ -42,12 +41,11 @@ export function createAgentSites({ onChange, logger }: AgentSitesDeps): AgentSit
     }
   };
   const known = () => {
-    if (file !== null) sites ??= read(file);
+    sites ??= read();
     return sites;
   };
   const list = () => [...(known() ?? [])].sort();
   const replace = (changed: ReadonlySet<string>) => {
-    if (file === null) return false;
     try {
       makePrivateDirectory(dirname(file));
       writeFileAtomic(file, agentSitesText(changed));
@@ -60,18 +58,8 @@ export function createAgentSites({ onChange, logger }: AgentSitesDeps): AgentSit
     return true;
   };
 
+  onChange(list());
   return {
-    open(path) {
-      if (path === file) return;
-      file = path;
-      sites = null;
-      onChange(list());
-    },
-    close() {
-      file = null;
-      sites = null;
-      onChange([]);
-    },
     list,
     allows: (site) => known()?.has(site) ?? false,
     allow(site) {

@@ -31,8 +31,7 @@ test('a file that cannot be opened for a moment is tried again, and loses nothin
   const { file } = openReads();
   mkdirSync(file);
   const { reads, onChange } = openReads(file);
-  expect([reads.hasRead('a'), reads.markRead('a')]).toEqual([true, false]);
-  reads.inherit('b', 'copy', true);
+  expect([reads.hasRead('a'), reads.markRead('a'), reads.inherit('b', 'copy', true)]).toEqual([true, false, false]);
   rmSync(file, { recursive: true });
   expect([reads.markRead('a'), reads.hasRead('c')]).toEqual([true, false]);
   expect(onChange.mock.lastCall?.[0]).toMatchObject({ everyThread: false, threads: { a: [], copy: [] } });

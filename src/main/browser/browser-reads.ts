@@ -15,8 +15,8 @@ export interface BrowserReads {
   markRead(sessionID: string): boolean;
   allowSite(sessionID: string, site: string): void;
   forget(sessionID: string): void;
-  /** A copied chat knows what its source knew. */
-  inherit(sourceID: string, forkID: string, sourceHasRead: boolean): void;
+  /** A copied chat has read what its source has. False when the next start would not know it. */
+  inherit(sourceID: string, forkID: string, sourceHasRead: boolean): boolean;
   /** Writes what isn't on the disk yet. Never fails. */
   flush(): void;
 }
@@ -106,12 +106,14 @@ export function createBrowserReads({ file, onChange, logger }: BrowserReadsDeps)
     kept.save();
   };
 
+  const hasRead = (sessionID: string) => {
+    const { everyThread, threads } = known() ?? UNKNOWN;
+    return everyThread || threads.has(sessionID);
+  };
+
   return {
     snapshot,
-    hasRead(sessionID) {
-      const { everyThread, threads } = known() ?? UNKNOWN;
-      return everyThread || threads.has(sessionID);
-    },
+    hasRead,
     markRead(sessionID) {
       if (!known()) return false;
       apply((threads) => !threads.has(sessionID) && !!threads.set(sessionID, []));
@@ -129,9 +131,10 @@ export function createBrowserReads({ file, onChange, logger }: BrowserReadsDeps)
     },
     inherit(sourceID, forkID, sourceHasRead) {
       apply((threads) => {
-        const hasRead = sourceHasRead || threads.has(sourceID);
-        return hasRead && !threads.has(forkID) && !!threads.set(forkID, []);
+        const isReader = sourceHasRead || threads.has(sourceID);
+        return isReader && !threads.has(forkID) && !!threads.set(forkID, []);
       });
+      return !hasRead(forkID) || (known() !== null && kept.isWritten);
     },
     flush() {
       if (known()) kept.save();

@@ -1,6 +1,8 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { EMPTY_BROWSER_THREAD } from '../../shared/browser-thread.ts';
 import { refusal, success } from '../../shared/result.ts';
+import type { AccountBlock } from '../account/account-block.ts';
+import { AccountSeat } from '../account/account-seat.ts';
 import type { App } from '../app.ts';
 import type { AgentSites } from '../browser/agent-sites.ts';
 import { BrowserUnavailable, TabLimitReached } from '../browser/browser-refusals.ts';
@@ -9,7 +11,6 @@ import { answerRequests } from './answer-requests.ts';
 import { browserRows } from './browser-channels.ts';
 
 const OPEN_FAILED = refusal('Не удалось открыть страницу. Попробуйте ещё раз.');
-const NOT_SAVED = refusal('Не удалось запомнить решение о сайте. Ассистент спросит о нём снова.');
 const tab = { sessionID: 's1', tabId: 't1' };
 
 function createApp(tabs: Partial<BrowserTabs>, others: object = {}) {
@@ -17,10 +18,8 @@ function createApp(tabs: Partial<BrowserTabs>, others: object = {}) {
   const opened: string[] = [];
   const app = {
     browserTabs: tabs,
-    agentSites: null,
     logger: { warn: (message: string) => void warnings.push(message) },
     openOutside: (address: string) => address.startsWith('https:') && opened.push(address) > 0,
-    seating: { currentAccountId: () => Promise.reject(new BrowserUnavailable('signed-out')) },
     ...others,
   };
   return { handlers: answerRequests(app as unknown as App, browserRows, 'thrown'), warnings, opened };
@@ -90,22 +89,37 @@ test('links go to the system, and a refused one is noted', async () => {
   expect(warnings).toEqual(['Refused to open a chat link outside']);
 });
 
-test('the list of agent sites is that of whoever is signed in now', async () => {
-  let sites = ['https://before.example'];
+test('which chats have read pages only an account tells that is there, and the server is asked for none', async () => {
+  const snapshot = { revision: 3, everyThread: false, threads: { s1: [] } };
+  const identify = vi.fn(async () => 'anna');
+  const account = { userId: 'anna', browserReads: { snapshot: () => snapshot }, resume() {}, suspend() {} };
+  const accounts = new AccountSeat({ identify, build: () => account as unknown as AccountBlock });
+  const { handlers } = createApp({}, { accounts });
+  await expect(handlers.browserReads()).rejects.toThrow('Nobody knows yet');
+  expect(identify).not.toHaveBeenCalled();
+  await accounts.seat();
+  expect(await handlers.browserReads()).toEqual(snapshot);
+  // Somebody else may sign in next.
+  accounts.park();
+  await expect(handlers.browserReads()).rejects.toThrow('Nobody knows yet');
+});
+
+test('a decision on a site is kept by the account, or the person is told that it is not', async () => {
   const agentSites: Partial<AgentSites> = {
-    list: () => sites,
+    list: () => ['https://example.com'],
     allow: (site) => site === 'https://example.com',
+    forget: (site) => site === 'https://example.com',
   };
-  const signedOut = createApp({}, { agentSites });
-  expect(await signedOut.handlers.browserAgentSites()).toEqual(refusal('Войдите в Orvanta, чтобы открыть страницу.'));
-  const seating = {
-    async currentAccountId() {
-      sites = ['https://example.com'];
-    },
-  };
-  const { handlers } = createApp({}, { agentSites, seating });
+  const { handlers } = createApp({}, { accounts: { ready: async () => ({ agentSites }) } });
   expect(await handlers.browserAgentSites()).toEqual(success(['https://example.com']));
   expect(await handlers.browserAllowAgentSite('https://example.com')).toEqual(success(null));
-  expect(await handlers.browserAllowAgentSite('ftp://example.com')).toEqual(NOT_SAVED);
-  expect(await handlers.browserAllowAgentSite(7)).toEqual(NOT_SAVED);
+  expect(await handlers.browserForgetAgentSite('https://example.com')).toEqual(success(null));
+  const notAllowed = refusal('Не удалось запомнить решение о сайте. Ассистент спросит о нём снова.');
+  for (const site of ['ftp://example.com', 7]) {
+    expect(await handlers.browserAllowAgentSite(site)).toEqual(notAllowed);
+    // The agent goes on there without a question.
+    expect(await handlers.browserForgetAgentSite(site)).toEqual(
+      refusal('Не удалось убрать сайт из списка. Попробуйте ещё раз.'),
+    );
+  }
 });

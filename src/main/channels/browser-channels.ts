@@ -1,4 +1,5 @@
-import { type BrowserThread, EMPTY_BROWSER_THREAD, NO_BROWSER_READS } from '../../shared/browser-thread.ts';
+import { z } from 'zod';
+import { type BrowserThread, EMPTY_BROWSER_THREAD } from '../../shared/browser-thread.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import { type Result, refusal, success } from '../../shared/result.ts';
 import type { App } from '../app.ts';
@@ -18,6 +19,8 @@ import type { BrowserTabs } from '../browser/browser-tabs.ts';
 import type { GroupRows } from './request-row.ts';
 
 const TABS_UNAVAILABLE = 'Browser tabs are unavailable';
+const AGENT_SITE_NOT_ALLOWED = refusal('Не удалось запомнить решение о сайте. Ассистент спросит о нём снова.');
+const AGENT_SITE_NOT_FORGOTTEN = refusal('Не удалось убрать сайт из списка. Попробуйте ещё раз.');
 
 /** A failure of the browser never fails a request: the person reads a sentence, or sees a browser without tabs. */
 export const browserRows: GroupRows<'browser' | 'spirit'> = {
@@ -120,8 +123,12 @@ export const browserRows: GroupRows<'browser' | 'spirit'> = {
   },
 
   browserReads: {
-    withoutAccount: NO_BROWSER_READS,
-    run: ({ browserReads }) => browserReads.snapshot(),
+    answer({ accounts }) {
+      // Only whoever is there already: the page asks every second, and waiting would have the server asked as often.
+      const account = accounts.active();
+      if (!account) throw new Error('Nobody knows yet which chats have read pages');
+      return account.browserReads.snapshot();
+    },
   },
   browserAllowSite: {
     withoutAccount: null,
@@ -131,16 +138,17 @@ export const browserRows: GroupRows<'browser' | 'spirit'> = {
       return null;
     },
   },
-  browserAgentSites: {
-    answer: (app) =>
-      attempt(app, 'Sites allowed to the browser agent are unavailable', async () => {
-        // Whoever learns the account opens its list: the one that is open may be of the person before.
-        await app.seating.currentAccountId();
-        return app.agentSites.list();
-      }),
+  browserAgentSites: { run: ({ agentSites }) => success(agentSites.list()) },
+  browserAllowAgentSite: {
+    takes: z.string(),
+    otherwise: AGENT_SITE_NOT_ALLOWED,
+    run: ({ agentSites }, site) => (agentSites.allow(site) ? success(null) : AGENT_SITE_NOT_ALLOWED),
   },
-  browserAllowAgentSite: { answer: (app, site) => decideOnAgentSite(app, site, 'allow') },
-  browserForgetAgentSite: { answer: (app, site) => decideOnAgentSite(app, site, 'forget') },
+  browserForgetAgentSite: {
+    takes: z.string(),
+    otherwise: AGENT_SITE_NOT_FORGOTTEN,
+    run: ({ agentSites }, site) => (agentSites.forget(site) ? success(null) : AGENT_SITE_NOT_FORGOTTEN),
+  },
   browserAgentMode: telling(readAgentModeRequest, 'Agent mode was not set', ({ turns }, { sessionID, mode }) =>
     turns.setMode(sessionID, mode),
   ),
@@ -205,14 +213,9 @@ async function changeTabs(
   return attempt(app, failure, async () => change(app.browserTabs, sessionID));
 }
 
-function decideOnAgentSite({ agentSites }: App, site: unknown, decision: 'allow' | 'forget'): Result<null> {
-  return typeof site === 'string' && agentSites[decision](site) ? success(null) : refusal(AGENT_SITE_NOT_SAVED);
-}
-
 type Sentences = Readonly<Record<BrowserUnavailable['reason'], string>>;
 
 const BROWSER_OPEN_FAILED = 'Не удалось открыть страницу. Попробуйте ещё раз.';
-const AGENT_SITE_NOT_SAVED = 'Не удалось запомнить решение о сайте. Ассистент спросит о нём снова.';
 const SIGN_OUT_OF_SITES_FAILED = 'Не удалось выйти из сайтов. Попробуйте ещё раз.';
 const TOO_MANY_TABS = 'В этом чате слишком много вкладок. Закройте ненужные и откройте страницу снова.';
 

@@ -22,9 +22,7 @@ function createApp(answers: Record<string, () => unknown> = {}, without: Partial
               },
       },
     );
-  const account = Object.fromEntries(
-    ['chat', 'tasks', 'artifacts', 'browserReads', 'skills'].map((name) => [name, service(name)]),
-  );
+  const account = Object.fromEntries(['chat', 'tasks', 'artifacts', 'skills'].map((name) => [name, service(name)]));
   const app = {
     accounts: { ready: async () => account },
     browserTabs: { turns: service('turns') },
@@ -103,21 +101,6 @@ test('a stopped turn leaves the browser first', async () => {
     ['turns.ended', 's1', 'stop'],
     ['chat.abort', session],
   ]);
-});
-
-test('a copied chat inherits what its source has read', async () => {
-  const copy = success({ id: 's2' });
-  const { handlers, calls } = createApp({ 'chat.forkSession': () => copy });
-  expect(await handlers.chatForkSession({ ...session, workingDirectory: null, browserRead: true })).toEqual(copy);
-  await handlers.chatForkSession({ ...session, browserRead: 'true' });
-  expect(calls.filter(([name]) => name === 'browserReads.inherit')).toEqual([
-    ['browserReads.inherit', 's1', 's2', true],
-    ['browserReads.inherit', 's1', 's2', false],
-  ]);
-
-  const failing = createApp({ 'chat.forkSession': () => refused });
-  expect(await failing.handlers.chatForkSession({ ...session, workingDirectory: null })).toEqual(refused);
-  expect(failing.calls).toHaveLength(1);
 });
 
 const preset = { id: 'p1', sites: ['https://example.com'] };

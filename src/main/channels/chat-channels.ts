@@ -100,11 +100,7 @@ export const chatRows = {
   chatForkSession: {
     takes: sessionForkSchema,
     otherwise: refusal('Invalid fork'),
-    async run({ chat, browserReads }, fork) {
-      const outcome = await chat.forkSession(fork);
-      if (outcome.ok) browserReads.inherit(fork.sessionID, outcome.value.id, fork.browserRead === true);
-      return outcome;
-    },
+    run: ({ chat }, fork) => chat.forkSession(fork),
   },
 
   // The chats of all devices, as the server lists them; the list checks by itself what it is asked.

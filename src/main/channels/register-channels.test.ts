@@ -70,7 +70,6 @@ test.each<[RequestKey, unknown, unknown?]>([
   ['filesOpen', refusal('unreachable'), FILE_ID],
   ['chatArtifactHead', refusal('unreachable'), 'a1'],
   ['chatEngineState', { status: 'idle', reason: 'catalog-unavailable' }],
-  ['browserReads', { revision: 0, everyThread: false, threads: {} }],
   ['appMarkReleasesSeen', undefined],
   ['appLastSeenRelease', refusal('Войдите в Orvanta, чтобы продолжить.')],
 ])('with nobody signed in, %s has an answer of its own', async (key, answer, argument) => {

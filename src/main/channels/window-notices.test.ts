@@ -11,7 +11,7 @@ function createNotices() {
   const failures: string[] = [];
   const seated = { userId: 'anna' };
   const app = {
-    accounts: { current: () => seated },
+    accounts: { current: () => seated, active: () => seated },
     desktop,
     push: (key: string, payload: unknown) => void pushed.push([key, payload]),
     reporting: { reportFatal: (_: string, { message }: Error) => void failures.push(message) },
@@ -55,4 +55,11 @@ test('what fails because the person has left brings up neither the window nor a 
     notices.stateNotice(lost);
   }
   expect([asked, pushed]).toEqual([['window'], [['chatStateNotice', lost]]]);
+});
+
+test('what the agent of somebody who has left still reads is not taken for the reads of the next person', () => {
+  const { notices, pushed, seated } = createNotices();
+  const snapshot = { revision: 5, everyThread: false, threads: {} };
+  for (seated.userId of ['boris', 'anna']) notices.browserReads(snapshot);
+  expect(pushed).toEqual([['browserReadsChanged', snapshot]]);
 });

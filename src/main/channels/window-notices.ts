@@ -54,7 +54,11 @@ export function createWindowNotices(app: NotifiedApp, userId: string, logger: Lo
 
     artifactSaved: () => push('chatArtifactSaved', undefined),
     filesLinked: (threadId) => push('filesLinked', threadId),
-    browserReads: (snapshot) => push('browserReadsChanged', snapshot),
+    browserReads(snapshot) {
+      // Of somebody who has left, whose agent is still at work, the next person's page would take it for its own.
+      if (app.accounts.active()?.userId === userId) push('browserReadsChanged', snapshot);
+    },
+    agentSites: (sites) => push('browserAgentSitesChanged', sites),
 
     stateNotice(notice) {
       if (!isHere()) return;

@@ -40,7 +40,7 @@ type PassedOn = Pick<
   PromptingDeps,
   'onTurnFolder' | 'onTurnStart' | 'onBoxSeen' | 'failureReporterAllowed' | 'canEditPresentations'
 > &
-  Pick<ForksDeps, 'boxThreads' | 'recordFork' | 'engineDeletions'> &
+  Pick<ForksDeps, 'boxThreads' | 'recordFork' | 'engineDeletions' | 'browserReads'> &
   Pick<MessageTablesDeps, 'readFromBox' | 'linkFileToThread' | 'unlinkFileFromThread' | 'listThreadFiles' | 'choices'> &
   Pick<ChatDeletionDeps, 'engineDeletions' | 'deleteThread'> &
   Pick<SessionListDeps, 'deletedElsewhere'>;
@@ -128,6 +128,7 @@ export function createChatController(deps: ChatControllerDeps): ChatController {
     grantedFolders,
     engineDeletions,
     deletedElsewhere: deps.deletedElsewhere,
+    browserReads: deps.browserReads,
   });
   const loadMessages = deps.cutOffAnswers.explained(createMessageLoader(requests));
   const { folderBarrierFor: folderBarrier, ...folderConsent } = createFolderConsent({ engine, chatsRoot, logger });
@@ -198,6 +199,7 @@ export function createChatController(deps: ChatControllerDeps): ChatController {
     shareFiles: tables.shareFiles,
     recordFork: deps.recordFork,
     engineDeletions,
+    browserReads: deps.browserReads,
     logger,
   });
   const startTurn = createHeadlessTurns({

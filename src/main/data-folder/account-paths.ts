@@ -1,6 +1,7 @@
 import { realpath } from 'node:fs/promises';
 import { join, relative, resolve, sep } from 'node:path';
 import { isAccountId } from '../../shared/account-id.ts';
+import { AGENT_SITES_FILE } from './agent-sites-file.ts';
 
 export const ACCOUNTS_FOLDER = 'accounts';
 export const SCHEDULED_TASKS_FILE = 'scheduled-tasks.json';
@@ -22,6 +23,7 @@ export interface AccountPaths {
   readonly skillPrefs: string;
   readonly releaseSeen: string;
   readonly browserReads: string;
+  readonly agentSites: string;
   readonly bugReports: string;
   readonly dashboardSnapshots: string;
   readonly contextBreakdowns: string;
@@ -54,6 +56,7 @@ export function accountPaths(dataFolder: string, accountId: string, sharedLayout
     skillPrefs: join(root, 'skill-prefs.json'),
     releaseSeen: join(root, 'release-seen.json'),
     browserReads: join(root, 'browser-reads.json'),
+    agentSites: join(ownFolder, AGENT_SITES_FILE),
     bugReports: join(root, 'bug-reports'),
     dashboardSnapshots: join(root, 'dashboard-snapshots'),
     contextBreakdowns: join(root, 'context-breakdowns.json'),

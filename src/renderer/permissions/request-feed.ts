@@ -27,6 +27,7 @@ import { readScriptText } from './script-text.ts';
 /** After a failure, the first wait before what is pending is read again; each further one is twice as long. */
 const RETRY_MS = 500;
 const RETRY_MAX_MS = 30_000;
+const READS_RETRY_MS = 1000;
 
 export interface RequestFeedDeps {
   readonly asked: AskedRequests;
@@ -57,6 +58,7 @@ export interface RequestFeed {
 export function createRequestFeed({ asked, kinship, ...deps }: RequestFeedDeps): RequestFeed {
   const files = new FileGrants();
   const agentSites = new AgentSiteGrants();
+  /** Null until an account is seated that knows. */
   let reads: BrowserReadsSnapshot | null = null;
   /** Raised when the engine goes, and all that it has asked with it. */
   let epoch = 0;
@@ -74,6 +76,8 @@ export function createRequestFeed({ asked, kinship, ...deps }: RequestFeedDeps):
 
   async function judge(request: PermissionRequest): Promise<void> {
     await deps.learnChats();
+    // Whoever has signed in anew while the agent worked may be seated only now.
+    await learnReads();
     const { connectorCall } = request;
     const connectors =
       connectorCall || isConnectorCall(request) ? await deps.learnConnectors(connectorCall?.name) : NO_CONNECTORS;
@@ -185,6 +189,11 @@ export function createRequestFeed({ asked, kinship, ...deps }: RequestFeedDeps):
     if (!reads || snapshot.revision >= reads.revision) reads = snapshot;
   };
 
+  async function learnReads(): Promise<void> {
+    const asked = reads ? null : bridge().browser.reads();
+    await asked?.then(takeReads, () => {});
+  }
+
   function engineGone(): void {
     epoch += 1;
     asked.clear();
@@ -201,6 +210,10 @@ export function createRequestFeed({ asked, kinship, ...deps }: RequestFeedDeps):
     },
     follow() {
       const { chat, browser } = bridge();
+      const readsRetry = setInterval(() => {
+        if (reads) clearInterval(readsRetry);
+        else void learnReads();
+      }, READS_RETRY_MS);
       const ends = [
         asked.follow(),
         engineEventHub().subscribe((event) => {
@@ -217,10 +230,11 @@ export function createRequestFeed({ asked, kinship, ...deps }: RequestFeedDeps):
         () => {
           isFollowing = false;
           stopRetry();
+          clearInterval(readsRetry);
         },
       ];
       isFollowing = true;
-      browser.reads().then(takeReads, () => {});
+      void learnReads();
       void catchUp();
       return () => {
         for (const end of ends) end();

@@ -1,6 +1,6 @@
 import { createBridge } from '../../bridge/bridge.ts';
 import { createFakeMainProcess, type FakeAnswers } from '../../bridge/fake-main-process.ts';
-import { EMPTY_BROWSER_THREAD, NO_BROWSER_READS } from '../../shared/browser-thread.ts';
+import { EMPTY_BROWSER_THREAD } from '../../shared/browser-thread.ts';
 import type { ChatResult } from '../../shared/chat-result.ts';
 import type { RelayedEvent } from '../../shared/engine-event.ts';
 import type { EngineMessage } from '../../shared/engine-session.ts';
@@ -109,7 +109,7 @@ const everyday: FakeAnswers = {
   chatPermissionShown: () => undefined,
   chatReplyPermission: () => ({ ok: true, value: null }),
   browserThread: () => EMPTY_BROWSER_THREAD,
-  browserReads: () => NO_BROWSER_READS,
+  browserReads: () => ({ revision: 0, everyThread: false, threads: {} }),
   browserPlace: () => null,
   browserAgentMode: () => null,
   browserInput: () => null,

@@ -16,7 +16,8 @@ async function openFolders() {
   const chats = await openEngineChats();
   const parts = { ...chats, grantedFolders: new GrantedFolders() };
   const none = { list: () => [] };
-  const { knowChat } = createSessionList({ ...parts, engineDeletions: none, deletedElsewhere: none });
+  const browserReads = { inherit: () => true };
+  const { knowChat } = createSessionList({ ...parts, browserReads, engineDeletions: none, deletedElsewhere: none });
   const metadataOf = async (sessionID: string) => {
     const sessions = await listEngineSessions(chats.requests);
     return sessions.ok && sessions.value.find(({ id }) => id === sessionID)?.metadata;

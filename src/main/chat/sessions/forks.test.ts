@@ -1,13 +1,20 @@
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import type { EngineMessage, SessionRef } from '../../../shared/engine-session.ts';
 import { refusal, success } from '../../../shared/result.ts';
+import { createBrowserReads } from '../../browser/browser-reads.ts';
+import { GrantedFolders } from '../../engine/permissions/granted-folders.ts';
+import { temporaryFolder } from '../../engine/test-engine.ts';
 import { createTestLog } from '../../server/test-log.ts';
 import { type EngineRequests, listEngineSessions, sessionPath } from '../engine-requests.ts';
 import { openEngineChats } from '../test-engine-chats.ts';
 import { createForks, type ForksDeps } from './forks.ts';
 import { createKnownChats } from './known-chats.ts';
+import { createSessionList } from './session-list.ts';
+
+const openReads = (file = join(temporaryFolder(), 'reads.json')) =>
+  createBrowserReads({ file, onChange() {}, logger: createTestLog().logger });
 
 const CHAT = { sessionID: 'chat', directory: '/chat', workingDirectory: null };
 
@@ -27,6 +34,7 @@ function forksWith(deps: Partial<ForksDeps>) {
     shareFiles() {},
     recordFork() {},
     engineDeletions: { remember() {}, forget: () => true, has: () => false },
+    browserReads: openReads(),
     logger,
     ...deps,
   });
@@ -62,6 +70,8 @@ async function openForks(change: (requests: EngineRequests) => EngineRequests = 
   };
   /** Chats that nobody is shown, and that the next start removes. */
   const deletions = new Set<string>();
+  const readsFile = join(temporaryFolder(), 'reads.json');
+  const reads = openReads(readsFile);
   const deps: Partial<ForksDeps> = {
     requests: change(requests),
     chatsRoot,
@@ -71,11 +81,24 @@ async function openForks(change: (requests: EngineRequests) => EngineRequests = 
       has: (id) => deletions.has(id),
     },
     loadMessages: async (session) => success(await messagesOf(session)),
+    browserReads: reads,
   };
   const forks = forksWith({ ...deps, knownChats });
+  const nextRun = () => forksWith({ ...deps, browserReads: openReads(readsFile) });
+  /** As the next start finds it. */
+  const hasRead = (id: unknown) => openReads(readsFile).hasRead(String(id));
+  const listAnew = () => {
+    const none = { list: () => [] };
+    const others = { grantedFolders: new GrantedFolders(), engineDeletions: none, deletedElsewhere: none };
+    const parts = { requests, knownChats: createKnownChats(), chatsRoot, browserReads: openReads(readsFile) };
+    return createSessionList({ ...parts, ...others }).listSessions();
+  };
   const folders = () => readdirSync(chatsRoot, { withFileTypes: true }).filter((entry) => entry.isDirectory());
   const inMaking = () => knownChats.foldersInMaking().length;
-  return { forks, nextRun: () => forksWith(deps), inMaking, begin, sessions, messagesOf, folders, deletions };
+  return {
+    ...{ forks, nextRun, inMaking, begin, sessions, messagesOf, folders, deletions },
+    ...{ reads, readsFile, hasRead, listAnew, requests },
+  };
 }
 
 test('a fork goes its own way, with the files and messages that its source had, and a name of its own', async () => {
@@ -127,7 +150,7 @@ test('a fork ends before the message it was asked at, which must be one of the c
 
 test('until a fork has left the folder of its source it counts as deleted, in case that never happens', async () => {
   let isCopied = false;
-  const { forks, begin, sessions, folders, deletions } = await openForks((requests) => ({
+  const { forks, begin, sessions, folders, deletions, reads, hasRead } = await openForks((requests) => ({
     ...requests,
     async ask(what, request) {
       if (what === 'to fork the session') isCopied = folders().length === 2;
@@ -135,15 +158,18 @@ test('until a fork has left the folder of its source it counts as deleted, in ca
     },
   }));
   const chat = await begin('Отчёт');
+  reads.markRead(chat.sessionID);
   void forks.forkSession(chat);
   await vi.waitFor(() => expect(deletions.size).toBe(1));
   const fork = (await sessions()).find(({ id }) => id !== chat.sessionID);
   expect([...deletions]).toEqual([fork?.id]);
   expect(isCopied).toBe(true);
+  // The engine may move it all the same: from then on it would be a chat like any other.
+  expect(hasRead(fork?.id)).toBe(true);
 });
 
 test('a fork that the engine makes after the program was killed gets its own folder at the next start', async () => {
-  const { forks, nextRun, begin, sessions } = await openForks((requests) => ({
+  const { forks, nextRun, begin, sessions, reads, hasRead } = await openForks((requests) => ({
     ...requests,
     async ask(what, request) {
       const answered = await requests.ask(what, request);
@@ -151,10 +177,12 @@ test('a fork that the engine makes after the program was killed gets its own fol
     },
   }));
   const chat = await begin('Отчёт');
+  reads.markRead(chat.sessionID);
   void forks.forkSession(chat);
   await vi.waitFor(async () => expect(await sessions()).toHaveLength(2));
   await nextRun().finishForks();
   const fork = (await sessions()).find(({ id }) => id !== chat.sessionID);
+  expect(hasRead(fork?.id)).toBe(true);
   expect(fork?.title).toBe('Отчёт (ветка #1)');
   expect(fork?.directory).not.toBe(chat.directory);
   expect(readFileSync(join(String(fork?.directory), 'числа.txt'), 'utf8')).toBe('1');
@@ -162,6 +190,22 @@ test('a fork that the engine makes after the program was killed gets its own fol
     title: 'Отчёт',
     directory: chat.directory,
   });
+});
+
+test('whoever finds a fork in the list before it has a folder of its own finds it marked as its source', async () => {
+  const { begin, sessions, reads, hasRead, listAnew, requests } = await openForks();
+  const [chat, unread] = [await begin('Отчёт'), await begin('Письмо')];
+  reads.markRead(chat.sessionID);
+  for (const { sessionID, directory } of [chat, unread]) {
+    const path = `${sessionPath(sessionID)}/fork`;
+    await requests.ask('to fork', { method: 'POST', path, query: { directory }, body: {} });
+  }
+  await listAnew();
+  const forks = (await sessions()).filter(({ title }) => String(title).includes('fork'));
+  expect(forks.map(({ id, directory }) => [directory === chat.directory, hasRead(id)]).toSorted()).toEqual([
+    [false, false],
+    [true, true],
+  ]);
 });
 
 test('a fork that gets no folder of its own leaves nothing behind', async () => {
@@ -176,6 +220,16 @@ test('a fork that gets no folder of its own leaves nothing behind', async () => 
     expect([await sessions(), folders()]).toMatchObject([[{ title: 'Отчёт' }], [{}]]);
     expect([inMaking(), deletions.size]).toEqual([0, 0]);
   }
+});
+
+test('no copy stays of a chat that has read pages, when that can not be kept of the copy', async () => {
+  const { forks, begin, sessions, folders, reads, readsFile } = await openForks();
+  const [chat, unread] = [await begin('Отчёт'), await begin('Письмо')];
+  reads.markRead(chat.sessionID);
+  mkdirSync(`${readsFile}.tmp`);
+  expect(await forks.forkSession(chat)).toMatchObject({ reason: expect.stringContaining('записать её на диск') });
+  expect([(await sessions()).length, folders().length]).toEqual([2, 2]);
+  expect(await forks.forkSession(unread)).toMatchObject({ ok: true });
 });
 
 test('no copy is made of a temporary chat, nor in a folder where the engine may not work', async () => {

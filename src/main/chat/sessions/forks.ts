@@ -6,6 +6,7 @@ import type { CreatedSession, SessionFork, ThreadFork } from '../../../shared/en
 import { limitRunning } from '../../../shared/limit-running.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { refusal, success } from '../../../shared/result.ts';
+import type { BrowserReads } from '../../browser/browser-reads.ts';
 import { DISK_FULL } from '../../data-folder/file-trouble.ts';
 import { isSandbox } from '../../data-folder/real-place.ts';
 import type { Logger } from '../../log/logger.ts';
@@ -24,6 +25,7 @@ const TEMPORARY = refusal('A temporary chat cannot be forked into an ordinary on
 const FOREIGN_FORK_POINT = refusal('Fork point is not a message of this chat');
 const WITHOUT_ID = refusal('Engine forked a session without an id');
 const NO_SPACE = refusal(DISK_FULL);
+const NOT_NOTED = refusal('Не получилось записать её на диск. Проверьте, есть ли там место, и попробуйте ещё раз.');
 
 export interface ForksDeps {
   readonly requests: EngineRequests;
@@ -48,6 +50,7 @@ export interface ForksDeps {
     forget(sessionID: string): boolean;
     has(sessionID: string): boolean;
   };
+  readonly browserReads: Pick<BrowserReads, 'inherit' | 'forget'>;
   readonly logger: Logger;
 }
 
@@ -112,9 +115,10 @@ export function createForks(deps: ForksDeps): Forks {
       if (knownChats.foldersInMaking().length > 0) return;
       const listed = await listEngineSessions(requests);
       if (!listed.ok) return;
-      for (const { id, title, directory, workingDirectory } of strandedForks(listed.value)) {
+      for (const { id, sourceID, title, directory, workingDirectory } of strandedForks(listed.value)) {
         if (deps.engineDeletions.has(id) || !(await isSandbox(deps.chatsRoot, directory))) continue;
         const made = await inCopiedSandbox(deps, directory, async (sandbox) => {
+          if (!deps.browserReads.inherit(sourceID, id, false)) return NOT_NOTED;
           const moved = await moveFork(deps, id, directory, sandbox);
           // Without an answer it may be there all the same. If it isn't, the next start clears the folder away.
           return success(moved.ok ? sandbox : null);
@@ -132,13 +136,14 @@ export function createForks(deps: ForksDeps): Forks {
 
 interface StrandedFork {
   readonly id: string;
+  readonly sourceID: string;
   readonly title: string;
   readonly directory: string;
   readonly workingDirectory: string | null;
 }
 
 /** The engine makes a copy in its source's folder, and may do so after the program has been killed. */
-function strandedForks(rows: readonly JsonObject[]): readonly StrandedFork[] {
+export function strandedForks(rows: readonly JsonObject[]): readonly StrandedFork[] {
   const createdAt = ({ time }: JsonObject) => Number(asJsonObject(time).created);
   const chats = rows.filter(({ parentID }) => typeof parentID !== 'string');
   const sources = new Map<unknown, JsonObject>();
@@ -151,7 +156,8 @@ function strandedForks(rows: readonly JsonObject[]): readonly StrandedFork[] {
       if (!source || typeof id !== 'string' || typeof title !== 'string' || typeof directory !== 'string') return [];
       if (branchTitle(title, []) === null) return [];
       const folder = plantedWorkingDirectory(source.metadata);
-      return [{ id, title, directory, workingDirectory: folder.planted ? folder.value : null }];
+      const workingDirectory = folder.planted ? folder.value : null;
+      return [{ id, sourceID: String(source.id), title, directory, workingDirectory }];
     });
 }
 
@@ -193,8 +199,8 @@ function copyRefusal(error: unknown): ChatRefusal {
 }
 
 async function forkInto(deps: ForksDeps, fork: SessionFork, sandbox: string): Promise<ChatResult<OwnFork>> {
-  const { requests, engineDeletions, logger } = deps;
-  const { sessionID, directory: source, messageID } = fork;
+  const { requests, engineDeletions, browserReads, logger } = deps;
+  const { sessionID, directory: source, messageID, browserRead = false } = fork;
   const forked = await requests.ask('to fork the session', {
     method: 'POST',
     path: `${sessionPath(sessionID)}/fork`,
@@ -207,17 +213,21 @@ async function forkInto(deps: ForksDeps, fork: SessionFork, sandbox: string): Pr
   const landed = typeof directory === 'string' && directory !== '' ? directory : source;
   // Until it has left the source's folder it counts as deleted: nobody sees it, and if this is cut off it goes.
   engineDeletions.remember(id);
-  const settled = await settleFork(deps, { id, landed, sandbox, workingDirectory: fork.workingDirectory });
+  const settled = browserReads.inherit(sessionID, id, browserRead)
+    ? await settleFork(deps, { id, landed, sandbox, workingDirectory: fork.workingDirectory })
+    : NOT_NOTED;
   // A whole fork that the next start still took for a deleted one would be lost with all that is written in it.
   if (settled.ok && engineDeletions.forget(id)) return success({ id, directory: sandbox, title });
 
   const deleted = await requests.ask('to delete the stranded fork', { method: 'DELETE', path: sessionPath(id) });
-  if (deleted.ok) engineDeletions.forget(id);
-  else {
+  if (deleted.ok) {
+    browserReads.forget(id);
+    engineDeletions.forget(id);
+  } else {
     engineDeletions.remember(id);
     logger.warn('chat: the stranded fork session is deleted later', { sessionID: id, error: deleted.reason });
   }
-  return settled.ok ? NO_SPACE : settled;
+  return settled.ok ? NOT_NOTED : settled;
 }
 
 interface LandedFork {

@@ -3,10 +3,12 @@ import type { ChatResult } from '../../../shared/chat-result.ts';
 import { coalesced } from '../../../shared/coalesced.ts';
 import type { LocalSession } from '../../../shared/engine-session.ts';
 import { success } from '../../../shared/result.ts';
+import type { BrowserReads } from '../../browser/browser-reads.ts';
 import { comparable, liesWithin, resolveDeepestAsync } from '../../data-folder/real-place.ts';
 import type { GrantedFolders } from '../../engine/permissions/granted-folders.ts';
 import { type EngineRequests, listEngineSessions } from '../engine-requests.ts';
 import { workingDirectoryOf } from '../folders/working-folders.ts';
+import { strandedForks } from './forks.ts';
 import type { KnownChats } from './known-chats.ts';
 
 export interface SessionListDeps {
@@ -16,6 +18,7 @@ export interface SessionListDeps {
   readonly grantedFolders: GrantedFolders;
   readonly engineDeletions: { list(): readonly string[] };
   readonly deletedElsewhere: { list(): readonly string[] };
+  readonly browserReads: Pick<BrowserReads, 'inherit'>;
 }
 
 export interface SessionList {
@@ -33,6 +36,10 @@ export function createSessionList(deps: SessionListDeps): SessionList {
     if (!listed.ok) return listed;
     knownChats.learn(listed.value);
     const deleted = new Set<unknown>([...engineDeletions.list(), ...deletedElsewhere.list()]);
+    // Whoever sees a copy can work in it, also before it is brought to its end.
+    for (const { id, sourceID } of strandedForks(listed.value)) {
+      if (!deleted.has(id)) deps.browserReads.inherit(sourceID, id, false);
+    }
     const shown = listed.value.filter((row) => !knownChats.coversTemporary(row) && !deleted.has(row.id));
     const sessions = await readSessions(shown, chatsRoot);
     for (const { resolvedWorkingDirectory } of sessions) grantedFolders.add(resolvedWorkingDirectory);

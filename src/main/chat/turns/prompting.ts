@@ -8,6 +8,7 @@ import {
   SHOW_ARTIFACT,
 } from '../../../contract/tool-names.ts';
 import type { ChatRefusal, ChatResult } from '../../../shared/chat-result.ts';
+import type { SessionRef } from '../../../shared/engine-session.ts';
 import type { PromptRequest } from '../../../shared/prompt-request.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import { ENGINE_PROVIDER_ID } from '../../engine/configuration/engine-models.ts';
@@ -42,7 +43,7 @@ export interface PromptingDeps {
   /** The engine may ask for permissions there from now on. */
   onTurnFolder(directory: string): void;
   /** The turn's message is about to go to the engine. */
-  onTurnStart(sessionID: string): void;
+  onTurnStart(turn: SessionRef): void;
   /** A message is about to be sent: a good moment to look at the server. */
   onBoxSeen(): void;
   failureReporterAllowed(): Promise<boolean>;
@@ -76,7 +77,7 @@ export function createPrompting(deps: PromptingDeps): SendPrompt {
     const { sessionID, directory, modelID, workingDirectory, preset, replaces } = request;
     const temporary = knownChats.isTemporary(sessionID);
     const seesImages = engine.seesImages(modelID);
-    deps.onTurnStart(sessionID);
+    deps.onTurnStart({ sessionID, directory });
     turn.handOver();
     const question: EngineRequest = {
       method: 'POST',

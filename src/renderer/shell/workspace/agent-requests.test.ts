@@ -399,6 +399,29 @@ test('a request waits until its chat is known, and is then judged by the mode of
   expect([queue(), replies()]).toEqual([[], ['per_1 once']]);
 });
 
+test('until it is known which chats have read pages, what goes out to the internet waits for the person', async () => {
+  let isSeated = false;
+  const { ask, pass, queue, replies } = openWindow({
+    browserReads() {
+      if (!isSeated) throw new Error('Nobody knows yet');
+      return { revision: 0, everyThread: false, threads: {} };
+    },
+  });
+  const news = { url: 'https://news.example/a', resolvedAddress: 'open' };
+  const timesAsked = () => main.received('browserReads').length;
+  await ask('per_1', 'webfetch', news);
+  const before = timesAsked();
+  await pass(5000);
+  expect([queue(), replies(), timesAsked() - before]).toEqual([['per_1'], [], 5]);
+
+  isSeated = true;
+  await ask('per_2', 'webfetch', news);
+  expect([queue(), replies()]).toEqual([['per_1'], ['per_2 once']]);
+  const known = timesAsked();
+  await pass(5000);
+  expect(timesAsked()).toBe(known);
+});
+
 test('a site that is allowed for a chat answers all that waits for it there', async () => {
   const { answers, ask, pass, queue, request, replies } = openWindow({
     browserReads: () => ({ revision: 1, everyThread: true, threads: {} }),
