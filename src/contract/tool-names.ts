@@ -34,12 +34,31 @@ export const BROWSER_GO = 'go';
 export const BROWSER_FLOW = 'flow';
 export const BROWSER_KEY = 'key';
 export const BROWSER_FORM = 'form';
+
+/** Reads one page through the scripts in it. */
+export type PageReadingTool =
+  | typeof BROWSER_LOOK
+  | typeof BROWSER_LINKS
+  | typeof BROWSER_FIND
+  | typeof BROWSER_READ
+  | typeof BROWSER_TABLE
+  | typeof BROWSER_COMMANDS
+  | typeof BROWSER_WATCH
+  | typeof BROWSER_FORM;
+/** Presses and types in a page. */
+export type ActingTool = typeof BROWSER_FILL | typeof BROWSER_GO | typeof BROWSER_FLOW | typeof BROWSER_KEY;
+/** Every tool of the browser: a table over them can't lack one. */
+export type BrowserTool =
+  PageReadingTool | ActingTool | typeof BROWSER_SCREENSHOT | typeof BROWSER_TABS | typeof BROWSER_NAVIGATE;
+
 /** Permission for an action on a page that can't be taken back. */
 export const BROWSER_IRREVERSIBLE = 'browser_irreversible';
 /** Permission to open a site. */
 export const BROWSER_SITE = 'browser_site';
 /** Where a call's metadata name the tab that it used. */
 export const BROWSER_TAB_METADATA = 'browserTab';
+/** And what has come of it there: a `BrowserOutcome`. */
+export const BROWSER_OUTCOME_METADATA = 'browserOutcome';
 
 /** The model's own tool for saying that something goes wrong. */
 export const REPORT_SIGNAL_TOOL = 'report_signal';

@@ -4,7 +4,7 @@ import { jsonObjectIn } from '../../shared/json-object-in.ts';
 import type { EngineClient } from '../engine-conversations.ts';
 import type { PluginSettings } from '../plugin-settings.ts';
 
-const NO_ANSWER = 'Orvanta did not answer. Check whether this call took effect before you repeat it.';
+export const NO_ANSWER = 'Orvanta did not answer. Check whether this call took effect before you repeat it.';
 
 interface ApplicationRequest {
   readonly url: string;

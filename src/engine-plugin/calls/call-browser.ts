@@ -24,7 +24,7 @@ export async function forward(
 ): Promise<ToolResult> {
   const sessionID = await chatOf(host.client, context.sessionID, context.abort);
   const consented: string[] = [];
-  const lead: string[] = [];
+  const before: JsonObject[] = [];
   let next: BrowserCall | null = { tool, args };
   let answer: JsonObject = {};
   while (next) {
@@ -39,10 +39,9 @@ export async function forward(
     if (consent.retry !== false) continue;
     // What was asked for has happened: only what follows is still to be done.
     next = callIn(consent.follow);
-    if (!next) answer = { output: answer.output };
-    else if (typeof answer.output === 'string') lead.push(answer.output);
+    if (next) before.push(answer);
   }
-  return resultOf(answer, lead);
+  return resultOf(answer, before);
 }
 
 function callIn(follow: unknown): BrowserCall | null {
@@ -50,11 +49,13 @@ function callIn(follow: unknown): BrowserCall | null {
   return { tool: follow.tool, args: asJsonObject(follow.args) };
 }
 
-function resultOf({ output, metadata, attachments }: JsonObject, lead: readonly string[]): ToolResult {
+function resultOf({ output, metadata, attachments }: JsonObject, before: readonly JsonObject[]): ToolResult {
   if (typeof output !== 'string') throw new Error('Orvanta browser gave no output');
-  const whole = [...lead, output].join('\n');
+  const whole = [...before.map((earlier) => earlier.output), output].join('\n');
+  // What has come of the call is what came of its first part, wherever the tab is by now.
+  const told = { ...asJsonObject(metadata), ...asJsonObject(before[0]?.metadata) };
   const extras = {
-    ...(isJsonObject(metadata) && { metadata }),
+    ...(Object.keys(told).length > 0 && { metadata: told }),
     ...(Array.isArray(attachments) && attachments.length > 0 && { attachments }),
   };
   return Object.keys(extras).length > 0 ? { output: whole, ...extras } : whole;

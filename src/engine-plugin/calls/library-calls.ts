@@ -17,7 +17,7 @@ import { showProgress } from './show-progress.ts';
 
 const FILE_NOT_FOUND = 'Orvanta could not find this file';
 
-const uploadDeclined = (name: string) =>
+export const uploadDeclined = (name: string) =>
   `The person declined to upload «${name}» to the server. The file did not leave their computer. Do not retry it or look for another way to send it; continue without it and tell the person what is missing.`;
 
 export interface LibraryCall {

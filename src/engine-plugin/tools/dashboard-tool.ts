@@ -32,7 +32,7 @@ const DESCRIPTION = [
   "When the person's message carries a dashboard block or point they pointed at, change that block in the full spec and leave the other blocks as they were.",
 ].join(' ');
 
-const SPEC_TOO_LARGE = `The spec is too large to show (over ${MEGABYTES} MB). Put aggregated rows into an inline table, not the source rows, and call again.`;
+export const SPEC_TOO_LARGE = `The spec is too large to show (over ${MEGABYTES} MB). Put aggregated rows into an inline table, not the source rows, and call again.`;
 const PICTURE_FROM_SUBTASK =
   'A subtask cannot show a dashboard to the person. Return the numbers to the main chat; the main chat calls show_artifact.';
 

@@ -1,9 +1,10 @@
 import { expect, it } from 'vitest';
 import { z } from 'zod';
 import browserRules from '../../../resources/agent/browser-rules.md?raw';
+import type { ToolDefinition } from '../engine-interface.ts';
 import { actingTools, readingTools } from './website-tools.ts';
 
-const tools = { ...readingTools(z), ...actingTools(z) };
+const tools: Readonly<Record<string, Pick<ToolDefinition, 'args'>>> = { ...readingTools(z), ...actingTools(z) };
 
 it('offers every tool and takes every call that the rules of the browser show', () => {
   for (const name of Object.keys(tools)) expect(browserRules).toContain(`\`${name}`);

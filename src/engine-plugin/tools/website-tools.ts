@@ -1,4 +1,5 @@
 import {
+  type ActingTool,
   BROWSER_COMMANDS,
   BROWSER_FILL,
   BROWSER_FIND,
@@ -14,6 +15,7 @@ import {
   BROWSER_TABLE,
   BROWSER_TABS,
   BROWSER_WATCH,
+  type BrowserTool,
 } from '../../contract/tool-names.ts';
 import type { SchemaBuilder, ToolDefinition } from '../engine-interface.ts';
 
@@ -35,7 +37,7 @@ const ANSWERS_LIKE_GO = 'Пометки в ответе — как у go.';
 const text = (...sentences: string[]) => sentences.join(' ');
 
 /** In the order in which the model sees them. */
-export function readingTools(z: SchemaBuilder): Record<string, PageTool> {
+export function readingTools(z: SchemaBuilder): Record<Exclude<BrowserTool, ActingTool>, PageTool> {
   const tabId = tabIdOf(z);
   return {
     [BROWSER_SCREENSHOT]: {
@@ -158,7 +160,7 @@ export function readingTools(z: SchemaBuilder): Record<string, PageTool> {
   };
 }
 
-export function actingTools(z: SchemaBuilder): Record<string, PageTool> {
+export function actingTools(z: SchemaBuilder): Record<ActingTool, PageTool> {
   const tabId = tabIdOf(z);
   const look = z.boolean().optional().describe('true — после действия показать и обзор экрана.');
   const quiet = z.boolean().optional().describe('true — без обзора экрана в конце ответа.');

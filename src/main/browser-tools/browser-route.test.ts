@@ -69,6 +69,7 @@ test('the agent asks about each site that it comes to, and tells nothing of it b
   const { tabId } = JSON.parse(arrived.output);
   expect(arrived).toEqual({
     output: JSON.stringify({ tabId }),
+    metadata: { browserOutcome: 'done' },
     consent: expect.objectContaining({ site: site.other, retry: false, follow: { tool: 'look', args: { tabId } } }),
   });
   expect(await textOf('sites', 'tabs')).not.toContain('журнал');

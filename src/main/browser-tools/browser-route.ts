@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { BROWSER_TAB_METADATA } from '../../contract/tool-names.ts';
+import { BROWSER_OUTCOME_METADATA, BROWSER_TAB_METADATA } from '../../contract/tool-names.ts';
 import { isAgentOrigin } from '../../shared/site-address.ts';
 import type { AgentTabs } from '../browser/agent/agent-tabs.ts';
 import type { BrowserReads } from '../browser/browser-reads.ts';
@@ -66,7 +66,15 @@ export function createBrowserRoute({ tabs, reads, isSiteAllowed, logger }: Brows
   };
 }
 
-const replyOf = ({ tab, ...answer }: ToolAnswer) => ({
+/** What the plugin gets. The engine keeps the metadata with the call. */
+export interface BrowserReply extends Omit<ToolAnswer, 'outcome' | 'tab'> {
+  readonly metadata: {
+    readonly [BROWSER_OUTCOME_METADATA]: ToolAnswer['outcome'];
+    readonly [BROWSER_TAB_METADATA]?: ToolAnswer['tab'];
+  };
+}
+
+const replyOf = ({ outcome, tab, ...answer }: ToolAnswer): BrowserReply => ({
   ...answer,
-  ...(tab && { metadata: { [BROWSER_TAB_METADATA]: tab } }),
+  metadata: { [BROWSER_OUTCOME_METADATA]: outcome, ...(tab && { [BROWSER_TAB_METADATA]: tab }) },
 });

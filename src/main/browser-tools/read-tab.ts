@@ -10,7 +10,7 @@ import { shownAddress } from './shown-address.ts';
 import { unlessElsewhere } from './site-request.ts';
 import { interruption, NO_ANSWER, unknownTab } from './tab-problems.ts';
 import { pageText } from './text-window.ts';
-import { about, placeNow, type ToolAnswer, type ToolRun } from './tool-run.ts';
+import { about, placeNow, type ToolAnswer, type ToolRun, timed } from './tool-run.ts';
 
 const PDF = 'application/pdf';
 /** More would leave the chat no room. */
@@ -25,7 +25,7 @@ export async function readTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswer
   const { id } = tab;
   const link = tabs.link(sessionID, id);
   const read = PAGE_READINGS[tool];
-  if (!link || !read) return { output: unknownTab(id) };
+  if (!link || !read) return unknownTab(id);
   // Its numbers are told anew: what was still to be filled in was meant for the old ones.
   if (tool === BROWSER_FORM) forgetFill(link);
   let news = '';
@@ -42,14 +42,15 @@ export async function readTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswer
       ? null
       : read({ link, tabId: id, place: () => placeNow(run, tab), signal, takeNews }, args);
   try {
-    const text = await tabs.holdTab(sessionID, id, readHere, run.signal, args.until !== UNTIL_PERSON);
+    const reading = await tabs.holdTab(sessionID, id, readHere, run.signal, args.until !== UNTIL_PERSON);
     const answer =
-      text === null
+      reading === null
         ? await pageText(run, tab)
-        : await unlessElsewhere(run, tab, (now) =>
-            about(now, pageContent(toldText(told(text), now.url)) + run.timeLine()),
-          );
-    if (text === null || answer.consent) link.handoff.giveBack(news);
+        : await unlessElsewhere(run, tab, (now) => {
+            const output = pageContent(toldText(told(reading.output), now.url));
+            return about(now, timed(run, { outcome: head ? 'person-decided' : reading.outcome, output }));
+          });
+    if (reading === null || answer.consent) link.handoff.giveBack(news);
     return answer;
   } catch (error) {
     // The next answer tells of it.

@@ -12,7 +12,7 @@ import { screenshot } from './screenshot.ts';
 import { shownAddress, shownTitle } from './shown-address.ts';
 import { askFirst, requestForTab } from './site-request.ts';
 import { chosenTab, READ_NOT_RECORDED, TURN_STOPPED, UNAVAILABLE, unreadable } from './tab-problems.ts';
-import { about, type SiteRequest, type ToolAnswer, type ToolRun } from './tool-run.ts';
+import { about, done, type SiteRequest, type ToolAnswer, type ToolRun, timed } from './tool-run.ts';
 
 const WITHHELD_TITLE = "[needs the person's consent to this site]";
 
@@ -34,8 +34,8 @@ export async function runBrowserTool(run: ToolRun): Promise<ToolAnswer> {
   try {
     return await tool(run, await run.tabs.list(run.sessionID, run.signal));
   } catch (error) {
-    if (error instanceof BrowserUnavailable) return { output: UNAVAILABLE };
-    if (error instanceof CallStopped) return { output: TURN_STOPPED };
+    if (error instanceof BrowserUnavailable) return UNAVAILABLE;
+    if (error instanceof CallStopped) return TURN_STOPPED;
     throw error;
   }
 }
@@ -48,10 +48,10 @@ function onTab(
 ): Tool {
   return async (run, open) => {
     const tab = chosenTab(open, run.args.tabId);
-    if (typeof tab === 'string') return { output: tab };
+    if ('outcome' in tab) return tab;
     const consent = request(run, tab, open);
     if (consent) return askFirst(consent);
-    if (!run.reads.markRead(run.sessionID)) return { output: READ_NOT_RECORDED };
+    if (!run.reads.markRead(run.sessionID)) return READ_NOT_RECORDED;
     const problem = unreadable(tab);
     if (problem !== null) return about(tab, problem);
     run.workIn(tab.id);
@@ -61,7 +61,7 @@ function onTab(
 
 async function listTabs(run: ToolRun, open: readonly TabSummary[]): Promise<ToolAnswer> {
   const { sessionID, reads, tabs } = run;
-  if (open.length > 0 && !reads.markRead(sessionID)) return { output: READ_NOT_RECORDED };
+  if (open.length > 0 && !reads.markRead(sessionID)) return READ_NOT_RECORDED;
   const entries = open.map((tab) => {
     const { id, active, url, loaded } = tab;
     const withheld = requestForTab(run, tab);
@@ -74,5 +74,5 @@ async function listTabs(run: ToolRun, open: readonly TabSummary[]): Promise<Tool
       status: loaded ? status : 'unloaded',
     };
   });
-  return { output: pageContent(JSON.stringify(entries)) + run.timeLine() };
+  return timed(run, done(pageContent(JSON.stringify(entries))));
 }

@@ -4,7 +4,7 @@ import { pageContent } from './page-content.ts';
 import { shownAddress } from './shown-address.ts';
 import { unlessElsewhere } from './site-request.ts';
 import { interruption, unknownTab } from './tab-problems.ts';
-import { about, type ToolAnswer, type ToolRun } from './tool-run.ts';
+import { about, done, type Told, type ToolAnswer, type ToolRun } from './tool-run.ts';
 
 const MIME = 'image/jpeg';
 
@@ -13,10 +13,10 @@ export async function screenshot(run: ToolRun, tab: TabSummary): Promise<ToolAns
   const { id } = tab;
   try {
     const picture = await run.tabs.screenshot(run.sessionID, id, run.signal);
-    if (!picture) return { output: unknownTab(id) };
+    if (!picture) return unknownTab(id);
     const url = `data:${MIME};base64,${Buffer.from(picture.jpeg).toString('base64')}`;
     return await unlessElsewhere(run, tab, (now) => ({
-      ...about(now, describe(id, picture)),
+      ...about(now, done(describe(id, picture))),
       attachments: [{ type: 'file', mime: MIME, url, filename: 'screenshot.jpg' }],
     }));
   } catch (error) {
@@ -34,8 +34,12 @@ function describe(id: string, { url, width, height, viewport }: TabPicture): str
   ].join('\n');
 }
 
-const unmasked = (id: string) =>
-  `No screenshot of ${id} was taken: the password, code or card fields on this page could not be hidden for it. Read the page with look or read_text instead; trying the screenshot again will not help.`;
+const unmasked = (id: string): Told => ({
+  outcome: 'no-picture',
+  output: `No screenshot of ${id} was taken: the password, code or card fields on this page could not be hidden for it. Read the page with look or read_text instead; trying the screenshot again will not help.`,
+});
 
-const notNow = (id: string) =>
-  `The screenshot of ${id} could not be taken right now; the page may still be loading. Try again in a moment.`;
+const notNow = (id: string): Told => ({
+  outcome: 'no-picture',
+  output: `The screenshot of ${id} could not be taken right now; the page may still be loading. Try again in a moment.`,
+});

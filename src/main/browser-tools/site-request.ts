@@ -54,6 +54,7 @@ export async function unlessElsewhere(
 }
 
 export const askFirst = (consent: SiteRequest): ToolAnswer => ({
+  outcome: 'consent-needed',
   output: `The person has to allow the assistant to work on ${consent.site ?? consent.origin} first.`,
   consent,
 });

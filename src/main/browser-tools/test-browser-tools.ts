@@ -10,8 +10,7 @@ import { openTestTabs } from '../browser/agent/test-tabs.ts';
 import { createBrowserReads } from '../browser/browser-reads.ts';
 import { temporaryFolder } from '../engine/test-engine.ts';
 import { createTestLog } from '../server/test-log.ts';
-import { createBrowserRoute } from './browser-route.ts';
-import type { ToolAnswer } from './tool-run.ts';
+import { type BrowserReply, createBrowserRoute } from './browser-route.ts';
 
 const BOUNDS = { x: 0, y: 0, width: 900, height: 700 };
 
@@ -51,10 +50,10 @@ export async function startBrowserTools() {
       signal: signal ?? null,
     });
   /** As the engine's plugin does. */
-  async function call(sessionID: string, tool: string, args: object = {}, more: object = {}): Promise<ToolAnswer> {
+  async function call(sessionID: string, tool: string, args: object = {}, more: object = {}): Promise<BrowserReply> {
     const answer = await post({ sessionID, tool, args, ...more });
     expect(answer.status).toBe(200);
-    return (await answer.json()) as ToolAnswer;
+    return (await answer.json()) as BrowserReply;
   }
 
   return {

@@ -5,7 +5,7 @@ import { pageContent } from './page-content.ts';
 import { shownAddress } from './shown-address.ts';
 import { unlessElsewhere } from './site-request.ts';
 import { interruption, unknownTab } from './tab-problems.ts';
-import { about, type ToolAnswer, type ToolRun } from './tool-run.ts';
+import { about, done, type Told, type ToolAnswer, type ToolRun } from './tool-run.ts';
 
 const PAGE_TEXT_LIMIT = 24_000;
 
@@ -14,21 +14,24 @@ export async function pageText(run: ToolRun, tab: TabSummary): Promise<ToolAnswe
   const { id } = tab;
   try {
     const text = await run.tabs.text(run.sessionID, id, run.signal);
-    if (!text) return { output: unknownTab(id) };
+    if (!text) return unknownTab(id);
     return await unlessElsewhere(run, tab, (now) => about(now, describe(id, text, run.args.from)));
   } catch (error) {
-    const failure = `The page in ${id} could not be read right now; it may still be loading. Try again in a moment.`;
-    return interruption(run, tab, error, failure);
+    const output = `The page in ${id} could not be read right now; it may still be loading. Try again in a moment.`;
+    return interruption(run, tab, error, { outcome: 'page-not-read', output });
   }
 }
 
-function describe(id: string, read: TabText, from: unknown): string {
-  if (read.pdf && !read.document.ok) return `The PDF document in ${id} was not read: ${read.document.reason}`;
+function describe(id: string, read: TabText, from: unknown): Told {
+  if (read.pdf && !read.document.ok) {
+    const output = `The PDF document in ${id} was not read: ${read.document.reason}`;
+    return { outcome: 'page-not-read', output };
+  }
   const [source, text] = read.pdf
     ? ['Source: PDF document, converted to Markdown', withoutGaps(read.document.ok ? read.document.value : '')]
     : [`Source element: ${read.source}`, withoutGaps(inTidyLines(read.text))];
   const shown = textWindow(text, from) || `[the ${read.pdf ? 'document' : 'page'} has no text]`;
-  return `${source}\n${pageContent(`URL: ${shownAddress(read.url)}\n\n${shown}`)}`;
+  return done(`${source}\n${pageContent(`URL: ${shownAddress(read.url)}\n\n${shown}`)}`);
 }
 
 const inTidyLines = (text: string) =>

@@ -1,4 +1,5 @@
 import type { JsonObject } from '../../contract/json-object.ts';
+import type { BrowserOutcome } from '../../shared/browser-outcome.ts';
 import type { AgentTabs, TabSummary } from '../browser/agent/agent-tabs.ts';
 import type { BrowserReads } from '../browser/browser-reads.ts';
 import type { PagePlace } from './reading/overview.ts';
@@ -21,8 +22,15 @@ export interface ToolRun {
   timeLine(): string;
 }
 
-export interface ToolAnswer {
+/** What is told of a call: to the model by the output, to the person by the outcome. */
+export interface Told {
+  readonly outcome: BrowserOutcome;
   readonly output: string;
+}
+
+export const done = (output: string): Told => ({ outcome: 'done', output });
+
+export interface ToolAnswer extends Told {
   /** The one it is about. */
   readonly tab?: { readonly id: string; readonly url: string };
   readonly attachments?: readonly ToolAttachment[];
@@ -67,7 +75,9 @@ export async function placeNow(run: ToolRun, tab: TabSummary): Promise<PagePlace
   return { title: shownTitle(now) || '…', address: shownAddress(now.url), failure: now.failure };
 }
 
-export const about = ({ id, url }: TabSummary, output: string): ToolAnswer => ({
-  output,
+export const about = ({ id, url }: TabSummary, told: Told): ToolAnswer => ({
+  ...told,
   tab: { id, url: shownAddress(url) },
 });
+
+export const timed = (run: ToolRun, { outcome, output }: Told): Told => ({ outcome, output: output + run.timeLine() });

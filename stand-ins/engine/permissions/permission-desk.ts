@@ -99,10 +99,10 @@ export function createPermissionDesk({ events, folder }: PermissionDeskDeps): Pe
 }
 
 // The application recognises both refusals by these words.
-const forbiddenByRule = (permission: string, subjects: readonly string[]) =>
+export const forbiddenByRule = (permission: string, subjects: readonly string[]) =>
   `The user has specified a rule which prevents you from using this specific tool call: ${permission} ${subjects.join(', ')}. Don't look for a way around it: go on without it, or tell the person what could not be done.`;
 
-const refusedByPerson = (message?: string) =>
+export const refusedByPerson = (message?: string) =>
   message
     ? `The user rejected permission to use this specific tool call with the following feedback: ${message}`
     : "The user rejected permission to use this specific tool call. Don't repeat it: go on without it, or ask the person what to do instead.";

@@ -1,4 +1,5 @@
 import { BROWSER_LOOK } from '../../../contract/tool-names.ts';
+import type { BrowserOutcome } from '../../../shared/browser-outcome.ts';
 import { cutText } from '../../../shared/cut-text.ts';
 import { agentSiteTargetOf, siteOfAddress } from '../../../shared/site-address.ts';
 import type { NavigationTarget, TabSummary } from '../../browser/agent/agent-tabs.ts';
@@ -7,14 +8,26 @@ import { CallStopped, PageDialogOpen, TabClosed } from '../../browser/agent/stop
 import { pageContent } from '../page-content.ts';
 import { toldText } from '../read-tab.ts';
 import { askFirst, siteRequest } from '../site-request.ts';
-import { interruption, NO_ANSWER, unknownTab } from '../tab-problems.ts';
-import { about, placeNow, type SiteRequest, type ToolAnswer, type ToolRun, tabNow } from '../tool-run.ts';
+import { interruption, NO_ANSWER, unknownTab, unreadable } from '../tab-problems.ts';
+import {
+  about,
+  placeNow,
+  type SiteRequest,
+  type Told,
+  type ToolAnswer,
+  type ToolRun,
+  tabNow,
+  timed,
+} from '../tool-run.ts';
 import { type ActedPage, SiteLeft } from './acted-page.ts';
 import { isTyping } from './flow-steps.ts';
 import { PageSilent } from './perform-steps.ts';
 import { readAct, TYPING_TOOLS } from './read-act.ts';
 
-const STOPPED = '✗ ход остановлен человеком («Стоп») — действие не выполнено; продолжай только по новой просьбе';
+const STOPPED: Told = {
+  outcome: 'turn-stopped',
+  output: '✗ ход остановлен человеком («Стоп») — действие не выполнено; продолжай только по новой просьбе',
+};
 const AWAY = '✓ действие выполнено, но вкладка ушла на другой сайт — нужно согласие человека';
 const SITE_LEFT = '✗ вкладка ушла на сайт без согласия человека — дальше не действую; после согласия — look';
 const MAX_QUESTION = 300;
@@ -24,14 +37,14 @@ export async function actInTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswe
   const { sessionID, tabs } = run;
   const { id } = tab;
   const act = readAct(run.tool, run.args);
-  if (typeof act === 'string') return about(tab, act + run.timeLine());
+  if (typeof act === 'string') return about(tab, timed(run, { outcome: 'misworded-call', output: act }));
   const open = await tabs.list(sessionID, run.signal);
   for (const address of act.addresses) {
     const consent = siteRequest(run, address, { navigation: true, input: carriesAway(run, open, address) });
     if (consent) return askFirst(consent);
   }
   const link = tabs.link(sessionID, id);
-  if (!link) return { output: unknownTab(id) };
+  if (!link) return unknownTab(id);
 
   const news = link.handoff.take();
   const done = news ? [news] : [];
@@ -55,24 +68,28 @@ export async function actInTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswe
     tabs: () => tabs.list(sessionID, signal),
     isAllowed: async (other) => requestAt(other ?? (await tabNow(run, tab))) === null,
   });
-  const told = (...more: readonly string[]) =>
-    [...(done.length > 0 ? [pageContent(toldText(done.join('\n'), tab.url))] : []), ...more].join('\n') +
-    run.timeLine();
+  const told = (outcome: BrowserOutcome, ...more: readonly string[]) => {
+    const whole = done.length > 0 ? [pageContent(toldText(done.join('\n'), tab.url)), ...more] : more;
+    return timed(run, { outcome, output: whole.join('\n') });
+  };
 
   try {
-    const hasActed = await tabs.actOn(
+    const outcome = await tabs.actOn(
       sessionID,
       id,
       async (hands, signal) => {
-        await act.perform(pageIn(hands, signal));
-        return true;
+        const came = await act.perform(pageIn(hands, signal));
+        return came === 'acted' && hands.stoppedWrite ? 'left-to-person' : came;
       },
       run.signal,
     );
-    if (!hasActed) return { output: unknownTab(id) };
+    if (!outcome) return unknownTab(id);
     const now = await tabNow(run, tab);
     const consent = requestAt(now);
-    return consent ? { ...askFirst(consent), output: told(AWAY) } : about(now, told());
+    if (consent) return { ...askFirst(consent), ...told(outcome, AWAY) };
+    const isDone = outcome === 'acted' || outcome === 'went-back';
+    // It may have led to a page that didn't load.
+    return about(now, told((isDone && unreadable(now)?.outcome) || outcome));
   } catch (error) {
     if (run.signal.aborted) {
       link.handoff.giveBack(news);
@@ -81,21 +98,22 @@ export async function actInTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswe
     if (error instanceof SiteLeft) {
       const now = await tabNow(run, tab);
       const consent = requestAt(now);
-      return consent ? { ...askFirst(consent), output: told(SITE_LEFT) } : about(now, told(SITE_LEFT));
+      const left = told('site-left', SITE_LEFT);
+      return consent ? { ...askFirst(consent), ...left } : about(now, left);
     }
     if (error instanceof PageDialogOpen && done.length > 0) {
       const { kind, message } = error.question;
       done.push(
         `⚠ системное окно (${kind}): «${cutText(message, MAX_QUESTION)}» — ответ за человеком; после ответа — look`,
       );
-      return about(tab, told());
+      return about(tab, told('page-asks'));
     }
-    if (error instanceof PageSilent) return about(tab, told(`✗ ${error.message}`));
+    if (error instanceof PageSilent) return about(tab, told('page-silent', `✗ ${error.message}`));
     // The next answer tells of it, and this one doesn't.
     link.handoff.giveBack(news);
     if (news) done.shift();
-    if (error instanceof CallStopped) return about(tab, STOPPED + run.timeLine());
-    return interruption(run, tab, error, told(NO_ANSWER));
+    if (error instanceof CallStopped) return about(tab, timed(run, STOPPED));
+    return interruption(run, tab, error, told(NO_ANSWER.outcome, NO_ANSWER.output));
   }
 }
 

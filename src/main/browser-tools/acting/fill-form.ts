@@ -1,4 +1,5 @@
 import { isJsonObject, type JsonObject } from '../../../contract/json-object.ts';
+import type { BrowserOutcome } from '../../../shared/browser-outcome.ts';
 import { cutText } from '../../../shared/cut-text.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { PageLink } from '../../browser/agent/page-link.ts';
@@ -54,7 +55,7 @@ const unfinished = new WeakMap<PageLink, Fill>();
 export const forgetFill = (link: PageLink) => unfinished.delete(link);
 
 /** Fills in a form field by field, for as long as one call may take; a later call goes on. */
-export async function fillForm(page: ActedPage, args: JsonObject): Promise<void> {
+export async function fillForm(page: ActedPage, args: JsonObject): Promise<BrowserOutcome> {
   const { done, link } = page;
   const address = withoutFragment((await page.place()).address);
   // On another page its values would come into the wrong hands.
@@ -63,21 +64,21 @@ export async function fillForm(page: ActedPage, args: JsonObject): Promise<void>
   const goesOn = !isJsonObject(args.values);
   if (goesOn && !known) {
     done.push('∅ продолжать нечего: начатого заполнения нет');
-    return;
+    return 'nothing-filled';
   }
   const fill =
     goesOn && known ? known : await beginFill(page, args, { address, known: known?.isBrokenOff ? undefined : known });
-  if (!fill) return;
+  if (!fill) return 'no-such-field';
   if (typeof args.handoff === 'string' && args.handoff.trim() !== '') fill.handoff = args.handoff.trim();
   unfinished.set(link, fill);
-  await fillBlock(page, fill, secondsIn(args) ?? fill.seconds);
-  if (fill.queue.length > 0) return;
+  const outcome = await fillBlock(page, fill, secondsIn(args) ?? fill.seconds);
+  if (fill.queue.length > 0) return outcome;
 
   unfinished.delete(link);
   const { outlined, handoff } = fill;
   if (outlined > 0) done.push(`⏭ подсвечено для вас: ${outlined}`);
   if (args.quiet !== true) await tellRest(page);
-  if (handoff) await handOver(page, handoff, outlined);
+  return handoff ? handOver(page, handoff, outlined) : outcome;
 }
 
 const secondsIn = ({ maxSec }: JsonObject) => (typeof maxSec === 'number' && maxSec > 0 ? maxSec : null);
@@ -164,7 +165,7 @@ async function leaveToPerson(link: PageLink, field: FormField, why: string): Pro
   await unlessUnanswered(link.bridge('markSkipped', { ids, why }), () => {});
 }
 
-async function fillBlock(page: ActedPage, fill: Fill, seconds: number): Promise<void> {
+async function fillBlock(page: ActedPage, fill: Fill, seconds: number): Promise<BrowserOutcome> {
   const { done, link, signal } = page;
   const { queue } = fill;
   const start = performance.now();
@@ -185,11 +186,12 @@ async function fillBlock(page: ActedPage, fill: Fill, seconds: number): Promise<
   };
 
   const known = valuesOf(await readFields(link));
+  let why: string | null = null;
   for (let tried = 0; ; tried += 1) {
     report();
     throwIfStopped(signal);
     await stayOnAllowedSites(page);
-    const why = await whyGone(page, fill);
+    why = await whyGone(page, fill);
     if (why !== null) {
       done.push(`✗ ${why}${giveUp(fill)}`);
       break;
@@ -210,6 +212,8 @@ async function fillBlock(page: ActedPage, fill: Fill, seconds: number): Promise<
   fill.isBrokenOff = false;
   const others = changedOtherwise(known, valuesOf(await readFields(link)));
   if (others.length > 0) done.push(`↺ сайт сам изменил: ${others.join('; ')}`);
+  if (why !== null) return 'broken-off';
+  return filled.length > 0 ? 'acted' : 'nothing-filled';
 }
 
 /** Why the form isn't before the person any more, or null. */
@@ -329,7 +333,7 @@ async function tellRest(page: ActedPage): Promise<void> {
 }
 
 /** The button that sends the form waits for the person from now on. */
-async function handOver(page: ActedPage, button: string, outlined: number): Promise<void> {
+async function handOver(page: ActedPage, button: string, outlined: number): Promise<BrowserOutcome> {
   const { done, link } = page;
   const left = outlined > 0 ? ` Подсвеченные поля заполните сами (${outlined}).` : '';
   const step = {
@@ -342,8 +346,9 @@ async function handOver(page: ActedPage, button: string, outlined: number): Prom
   if (performance === 'handed-over') {
     const told = toldLines(lines).join('\n');
     done.push(`${told} — ждёт решения (исход придёт в следующем ответе; дождаться — watch{until:"человек"})`);
-    return;
+    return 'handed-over';
   }
   const why = error?.why.replace(/^передано человеку:?:? */, '') ?? 'кнопка не найдена';
   done.push(`✗ передача человеку не вышла: ${why} — плашки нет`);
+  return 'not-handed-over';
 }

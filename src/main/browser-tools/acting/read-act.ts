@@ -1,5 +1,6 @@
 import { isJsonObject, type JsonObject } from '../../../contract/json-object.ts';
-import { BROWSER_FILL, BROWSER_FLOW, BROWSER_GO, BROWSER_KEY } from '../../../contract/tool-names.ts';
+import { type ActingTool, BROWSER_FILL, BROWSER_FLOW, BROWSER_GO, BROWSER_KEY } from '../../../contract/tool-names.ts';
+import type { BrowserOutcome } from '../../../shared/browser-outcome.ts';
 import { newPage } from '../reading/overview.ts';
 import { type ActedPage, arriveOnPage } from './acted-page.ts';
 import { fillForm } from './fill-form.ts';
@@ -17,14 +18,16 @@ const ENTER_SENDS_NOTHING = 'формы Enter не отправляет: пер�
 interface Act {
   /** To which it goes on the way. */
   readonly addresses: readonly string[];
-  perform(page: ActedPage): Promise<void>;
+  perform(page: ActedPage): Promise<BrowserOutcome>;
 }
+
+type ReadAct = (args: JsonObject) => Act | string;
 
 /** These type whatever their arguments are. */
 export const TYPING_TOOLS: ReadonlySet<string> = new Set([BROWSER_FILL, BROWSER_KEY]);
 
 /** By tool. The text is for the model, which has asked for something that can't be done. */
-const ACTS: Readonly<Record<string, (args: JsonObject) => Act | string>> = {
+const ACTS: Readonly<Record<string, ReadAct> & Record<ActingTool, ReadAct>> = {
   [BROWSER_GO](args) {
     const { back, ref, target, text, exact, look } = args;
     if (back === true) return { addresses: [], perform: goBack };
@@ -79,12 +82,13 @@ export const readAct = (tool: string, args: JsonObject): Act | string =>
 
 const isMissing = (value: unknown) => value === undefined || value === null;
 
-async function goBack(page: ActedPage): Promise<void> {
+async function goBack(page: ActedPage): Promise<BrowserOutcome> {
   if (!(await page.move({ move: 'back' }))) {
     page.done.push(BACK_NOWHERE);
-    return;
+    return 'nowhere-back';
   }
   await arriveOnPage(page);
   page.done.push('назад');
   if (await page.isAllowed()) page.done.push(await newPage(page));
+  return 'went-back';
 }

@@ -1,4 +1,5 @@
 import type { ResolvedSteps } from '../../../page-scripts/commands/reading-commands.ts';
+import type { BrowserOutcome } from '../../../shared/browser-outcome.ts';
 import type { CursorStep } from '../../../shared/cursor-step.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { PageLink } from '../../browser/agent/page-link.ts';
@@ -22,7 +23,11 @@ interface Batch extends Pick<ResolvedSteps, 'steps' | 'lines'> {
 }
 
 /** Does one step after another, as far as the page lets the agent, and tells what has come of it. */
-export async function runFlow(page: ActedPage, steps: readonly FlowStep[], telling: FlowTelling): Promise<void> {
+export async function runFlow(
+  page: ActedPage,
+  steps: readonly FlowStep[],
+  telling: FlowTelling,
+): Promise<BrowserOutcome> {
   const { done, link, signal } = page;
   const before = await beforeFlow(page);
   for (let at = 0; at < steps.length; ) {
@@ -34,14 +39,15 @@ export async function runFlow(page: ActedPage, steps: readonly FlowStep[], telli
       link.bridge('cancel', {}).catch(() => {}); // Whatever it still does is of no use.
       done.push(`✗ ${why}`);
       if (telling.quiet !== true && (await page.isAllowed())) done.push('—', await lookAround(page));
-      return;
+      return 'broken-off';
     }
     if (!handsOver) continue;
     if (at < steps.length) done.push(`⏭ остальные шаги (${steps.length - at}) не выполнены — ход у человека`);
     await tellOutcome(page, before, { ...telling, mayChangeView: false, whyNothing: PERSONS_TURN });
-    return;
+    return 'handed-over';
   }
   await tellOutcome(page, before, telling);
+  return 'acted';
 }
 
 interface Taken {

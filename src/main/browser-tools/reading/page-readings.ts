@@ -8,8 +8,10 @@ import {
   BROWSER_READ,
   BROWSER_TABLE,
   BROWSER_WATCH,
+  type PageReadingTool,
 } from '../../../contract/tool-names.ts';
 import { unlessStopped } from '../../browser/agent/stop-errors.ts';
+import { done, type Told } from '../tool-run.ts';
 import { fieldLine } from './form-fields.ts';
 import { markClickables } from './mark-clickables.ts';
 import { overview, type WatchedPage } from './overview.ts';
@@ -24,41 +26,45 @@ interface PageBeingRead extends WatchedPage {
   takeNews(): string;
 }
 
+type Read = (page: PageBeingRead, args: JsonObject) => Promise<Told>;
+
 /** What each reading tool tells of a page. The arguments are the model's own: what is of no use among them is left out. */
-export const PAGE_READINGS: Readonly<Record<string, (page: PageBeingRead, args: JsonObject) => Promise<string>>> = {
+export const PAGE_READINGS: Readonly<Record<string, Read> & Record<PageReadingTool, Read>> = {
   async [BROWSER_LOOK](page, { max }) {
     const seen = await overview(page.link, page.signal, typeof max === 'number' ? max : undefined);
     const { title, address } = await page.place();
-    return `вкладка ${page.tabId} · ${title}\n${address}\n${seen}`;
+    return done(`вкладка ${page.tabId} · ${title}\n${address}\n${seen}`);
   },
   async [BROWSER_LINKS]({ link }, args) {
     await markClickables(link);
-    return link.bridge('links', textsIn(args, 'area', 'goal'));
+    return done(await link.bridge('links', textsIn(args, 'area', 'goal')));
   },
   async [BROWSER_FIND]({ link }, args) {
     const wanted = textsIn(args, 'text', 'kind');
     const found = await link.bridge('find', wanted);
-    if (!found.needFields) return found.text;
-    return (await link.bridge('find', { ...wanted, fields: specsOf(await readFields(link)) })).text;
+    if (!found.needFields) return done(found.text);
+    return done((await link.bridge('find', { ...wanted, fields: specsOf(await readFields(link)) })).text);
   },
   async [BROWSER_READ](page, args) {
     // Whoever reads on has had the page scrolled through before.
     const loaded = await loadMore(page, args.more ?? (args.from ? false : undefined));
     const text = await page.link.bridge('read', { ...textsIn(args, 'section', 'goal'), ...numbersIn(args, 'from') });
-    return text + loaded;
+    return done(text + loaded);
   },
-  [BROWSER_TABLE]: ({ link }, args) =>
-    link.bridge('table', { ...textsIn(args, 'n', 'as'), ...numbersIn(args, 'from', 'rows') }),
-  [BROWSER_COMMANDS]: async ({ link }) => (await link.bridge('commands', {})).text,
+  async [BROWSER_TABLE]({ link }, args) {
+    const output = await link.bridge('table', { ...textsIn(args, 'n', 'as'), ...numbersIn(args, 'from', 'rows') });
+    return { outcome: output.startsWith('✗') ? 'no-such-table' : 'done', output };
+  },
+  [BROWSER_COMMANDS]: async ({ link }) => done((await link.bridge('commands', {})).text),
   [BROWSER_WATCH]: (page, { until, sec }) =>
     until === UNTIL_PERSON ? watchPerson(page, sec, page.takeNews) : watchPage(page, readUntil(until)),
   async [BROWSER_FORM]({ link }) {
     const fields = (await readFields(link)).filter(({ field }) => !field.inPageFrame);
-    if (fields.length === 0) return '∅ полей на странице нет';
+    if (fields.length === 0) return { outcome: 'no-fields', output: '∅ полей на странице нет' };
     const drawn = link.bridge('outline', { fields: specsOf(fields) });
     const form = await unlessUnanswered(drawn, () => fields.map(({ id, field }) => fieldLine(field, id)).join('\n'));
     const dialog = fields.find(({ field }) => field.dialog !== null)?.field.dialog;
-    return dialog ? `⚠ окно «${dialog}»\n${form}` : form;
+    return done(dialog ? `⚠ окно «${dialog}»\n${form}` : form);
   },
 };
 

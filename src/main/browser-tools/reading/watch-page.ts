@@ -2,6 +2,7 @@ import type { ArgumentsOf } from '../../../page-scripts/commands/page-commands.t
 import type { WatchKind } from '../../../page-scripts/commands/reading-commands.ts';
 import type { PageLink } from '../../browser/agent/page-link.ts';
 import { throwIfStopped } from '../../browser/agent/stop-errors.ts';
+import { done, type Told } from '../tool-run.ts';
 import { withFields } from './named-changes.ts';
 import { newPage, type WatchedPage } from './overview.ts';
 
@@ -16,7 +17,7 @@ const NAMES: Readonly<Record<WatchKind, string>> = {
 type Until = ArgumentsOf<'watch'>['until'];
 
 /** Waits for a window, an address, a text or any change of a page, and tells what has come. */
-export async function watchPage(page: WatchedPage, until: Until): Promise<string> {
+export async function watchPage(page: WatchedPage, until: Until): Promise<Told> {
   const { link, signal } = page;
   const start = performance.now();
   const before = (await page.place()).address;
@@ -25,14 +26,15 @@ export async function watchPage(page: WatchedPage, until: Until): Promise<string
   throwIfStopped(signal);
   const hasLeft = outcome === 'left' || ('page' in outcome && outcome.page);
   if (hasLeft || withoutFragment((await page.place()).address) !== withoutFragment(before)) {
-    return `watch: новая страница через ${seconds(performance.now() - start)} с\n${await newPage(page)}`;
+    return done(`watch: новая страница через ${seconds(performance.now() - start)} с\n${await newPage(page)}`);
   }
   if ('timeout' in outcome) {
-    return `∅ за 8 с: ${NAMES[outcome.kind]} не случилось${until === undefined ? ' — страница не менялась' : ''}`;
+    const why = until === undefined ? ' — страница не менялась' : '';
+    return { outcome: 'nothing-came', output: `∅ за 8 с: ${NAMES[outcome.kind]} не случилось${why}` };
   }
   const { lines } = outcome.page ? outcome : await withFields(link, outcome);
   const changes = lines.length > 0 ? lines.join('\n') : '∅ условие выполнено, видимых изменений нет';
-  return `watch: ${NAMES[outcome.kind]} через ${seconds(outcome.ms)} с\n${changes}`;
+  return done(`watch: ${NAMES[outcome.kind]} через ${seconds(outcome.ms)} с\n${changes}`);
 }
 
 /** What the page answers, or "left" as soon as the tab goes on to another document: its scripts go with the old one. */

@@ -1,5 +1,6 @@
 import { throwIfStopped } from '../../browser/agent/stop-errors.ts';
 import { pause } from '../../time/clock.ts';
+import type { Told } from '../tool-run.ts';
 import { pageChanges } from './named-changes.ts';
 import { newPage, type WatchedPage } from './overview.ts';
 import { seconds, withoutFragment } from './watch-page.ts';
@@ -11,13 +12,17 @@ const MAX_WAIT_S = 110;
 const PRESS_SETTLE_MS = 400;
 
 /** Waits for what the person does with a button that was handed over, and tells what has come of it. */
-export async function watchPerson(page: WatchedPage, sec: unknown, takeNews: () => string): Promise<string> {
+export async function watchPerson(page: WatchedPage, sec: unknown, takeNews: () => string): Promise<Told> {
   const { link, signal } = page;
   const { handoff, navigations } = link;
   const known = takeNews();
-  if (known) return `${known} (до вызова watch; что сейчас на странице — look)`;
+  if (known) {
+    return { outcome: 'person-decided', output: `${known} (до вызова watch; что сейчас на странице — look)` };
+  }
   const { pending } = handoff;
-  if (pending === null) return '∅ передачи человеку нет — ждать нечего';
+  if (pending === null) {
+    return { outcome: 'nothing-handed-over', output: '∅ передачи человеку нет — ждать нечего' };
+  }
 
   const start = performance.now();
   const waitS = typeof sec === 'number' && sec > 0 ? Math.min(sec, MAX_WAIT_S) : WAIT_S;
@@ -27,15 +32,20 @@ export async function watchPerson(page: WatchedPage, sec: unknown, takeNews: () 
   const isDecided = await handoff.decided(signal, waitS * 1000);
   throwIfStopped(signal);
   if (!isDecided && handoff.pending !== null) {
-    return `∅ за ${Math.round(waitS)} с: человек ещё не ответил — плашка у «${pending}» ждёт`;
+    const output = `∅ за ${Math.round(waitS)} с: человек ещё не ответил — плашка у «${pending}» ждёт`;
+    return { outcome: 'person-undecided', output };
   }
   const news = isDecided ? takeNews() : `∅ передачи человеку нет: «${pending}» больше не ждёт`;
   const line = `${news} через ${seconds(performance.now() - start)} с`;
+  const told = (more: string): Told => ({
+    outcome: isDecided ? 'person-decided' : 'nothing-handed-over',
+    output: `${line}\n${more}`,
+  });
   await pause(PRESS_SETTLE_MS, signal);
   const hasLeft = () => link.isLoading || link.navigations !== navigations;
   if (!hasLeft() && withoutFragment((await page.place()).address) === withoutFragment(before)) {
     const changes = await pageChanges(link);
-    if (changes) return `${line}\n${changes.lines.join('\n') || '∅ на странице ничего не изменилось'}`;
+    if (changes) return told(changes.lines.join('\n') || '∅ на странице ничего не изменилось');
   }
-  return `${line}\n${await newPage(page)}`;
+  return told(await newPage(page));
 }

@@ -22,12 +22,12 @@ const MAX_SECONDS = CELL_TIMEOUT_MAX_MS / 1000;
 const NO_CODE = `code is required: the Python cell to run, under ${CELL_CODE_MAX_CHARS} characters.`;
 const BAD_TITLE = `title must be one short line under ${CELL_TITLE_MAX_CHARS} characters saying what the cell does.`;
 const BAD_TIMEOUT = `timeoutSeconds must be a whole number from 1 to ${MAX_SECONDS}.`;
-const TEMPORARY =
+export const TEMPORARY =
   'Nothing was run: this is a temporary chat, and cells are run and kept on the server, which a temporary chat does not use. Answer without run_python, or tell the person that calculations need a regular chat. Do not call it again in this chat.';
-const STILL_RUNNING =
+export const STILL_RUNNING =
   'The cell is still running on the server and Orvanta stopped waiting for it. Wait a little, then call run_python again: the next cell runs once this one ends.';
 
-const REFUSALS: Readonly<Record<Extract<CellAnswer, { ok: false }>['reason'], string>> = {
+export const REFUSALS: Readonly<Record<Extract<CellAnswer, { ok: false }>['reason'], string>> = {
   unreachable:
     'Orvanta could not reach the server to run this cell. Try again in a moment; if it keeps failing, answer from the file passport and tell the person the sandbox is unreachable.',
   lost: 'Orvanta lost the answer of the server to this cell: the cell may have run, or may still be running. Before you run it again, look with a short cell at what it has left behind; if that fails too, answer from the file passport and tell the person the sandbox is unreachable.',

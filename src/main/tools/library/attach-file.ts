@@ -34,7 +34,11 @@ export function attachFile(chatLibrary: ChatLibrary, contents: ContentsDeps): Li
       return { output, metadata };
     }
     if (reason === 'not_found') return NOT_FOUND;
-    const why = reason === 'cut' ? 'could not read it whole, so none of it is shown' : `could not read it (${reason})`;
-    return { error: `The file «${file.name}» is linked to this chat, but Orvanta ${why}. Tell the person.` };
+    return { error: unreadFile(file.name, reason) };
   };
+}
+
+export function unreadFile(name: string, reason: string): string {
+  const why = reason === 'cut' ? 'could not read it whole, so none of it is shown' : `could not read it (${reason})`;
+  return `The file «${name}» is linked to this chat, but Orvanta ${why}. Tell the person.`;
 }

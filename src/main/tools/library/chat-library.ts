@@ -14,7 +14,7 @@ export const NOT_FOUND: LibraryRefusal = {
 export const BAD_FILE_ID: LibraryRefusal = {
   error: 'fileId must be a fileId from a files_search answer (fil_ followed by 32 hex digits).',
 };
-const READ_NOT_RECORDED: LibraryRefusal = {
+export const READ_NOT_RECORDED: LibraryRefusal = {
   error:
     'Orvanta could not record that this chat read a file from the library, so the file was not read. Try again in a moment.',
 };

@@ -118,7 +118,7 @@ function paramsOf(kind: ImageKind, args: JsonObject): ImageParams | null {
   return Object.fromEntries(given.map(([name, value]) => [name, String(value)]));
 }
 
-function answerOf(image: DocumentImage): LibraryAnswer {
+export function answerOf(image: DocumentImage): LibraryAnswer {
   if (image.state === 'ready') return { output: image.text };
   if (image.state === 'bad_address') return { error: image.message };
   if (image.state !== 'failed') return ANSWERS[image.state];

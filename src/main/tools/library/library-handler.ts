@@ -18,7 +18,7 @@ import { createDocumentMapTools } from './document-map-tools.ts';
 import { type LibraryTool, UNKNOWN_TOOL } from './library-tool.ts';
 import { searchLibrary } from './search-library.ts';
 
-const TEMPORARY =
+export const TEMPORARY =
   "This is a temporary chat: the person's library is not available here, and nothing from this chat reaches the server. Files cannot be attached here either: tell the person to open a regular chat for work with a file.";
 const UPLOAD_TEMPORARY =
   "This is a temporary chat: nothing from it reaches the server, so a file from the folder cannot be uploaded here. Tell the person that calculations over the file's rows are not available in a temporary chat.";

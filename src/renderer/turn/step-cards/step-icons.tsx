@@ -7,7 +7,7 @@ import Globe from 'lucide-react/icons/globe';
 import Hourglass from 'lucide-react/icons/hourglass';
 import UserRound from 'lucide-react/icons/user-round';
 import Wrench from 'lucide-react/icons/wrench';
-import type { AnswerSign } from '../steps/browser-step.ts';
+import type { AnswerSign } from '../steps/marked-lines.ts';
 import type { StepStatus } from '../steps/wording/tool-wording.ts';
 
 const SIZE = 15;
@@ -27,6 +27,7 @@ const SIGN_ICONS = {
   done: Check,
   failed: CircleAlert,
   nothing: CircleDashed,
+  undone: CircleDashed,
   person: UserRound,
   opened: ArrowRight,
 } satisfies Record<AnswerSign, typeof Check>;

@@ -1,4 +1,16 @@
 import { expect, test } from 'vitest';
+import { forbiddenByRule, refusedByPerson } from '../../../../stand-ins/engine/permissions/permission-desk.ts';
+import { NO_ANSWER } from '../../../engine-plugin/calls/ask-application.ts';
+import { uploadDeclined } from '../../../engine-plugin/calls/library-calls.ts';
+import { SPEC_TOO_LARGE } from '../../../engine-plugin/tools/dashboard-tool.ts';
+import { modelRefusal } from '../../../main/dashboards/artifact-models.ts';
+import { writeRefused } from '../../../main/dashboards/artifact-refusals.ts';
+import { jsonAnswer, refusalAnswer } from '../../../main/office/hub/tool-answer.ts';
+import * as cell from '../../../main/tools/kernel/run-python.ts';
+import { unreadFile } from '../../../main/tools/library/attach-file.ts';
+import { READ_NOT_RECORDED } from '../../../main/tools/library/chat-library.ts';
+import { answerOf } from '../../../main/tools/library/document-map-tools.ts';
+import { TEMPORARY } from '../../../main/tools/library/library-handler.ts';
 import { REFUSAL_REASONS } from '../../../shared/refusal-reasons.ts';
 import {
   agentSiteRefusal,
@@ -10,46 +22,75 @@ import {
 } from '../../wording/agent-refusals.ts';
 import { failureReason } from './failure-reason.ts';
 
-const refused = (feedback: string) =>
-  `The user rejected permission to use this specific tool call with the following feedback: ${feedback}`;
+const FORBIDDEN = 'Сюда ассистенту нельзя ни в каком режиме';
+const DECLINED = 'Вы запретили';
+const NO_SANDBOX = 'Песочница на сервере недоступна';
+const UNREADABLE = 'Документ не удалось прочитать';
+const UNREACHABLE = 'Сервер недоступен';
+const OTHER = 'Инструмент вернул ошибку';
 
+const ofProgram = ({ content: [item] }: ReturnType<typeof jsonAnswer>) => (item?.type === 'text' ? item.text : '');
+const refusalOf = (answer: object) => ('error' in answer ? String(answer.error) : '');
+
+// In the words of those who write them: whoever changes a sentence sees here what the person reads then.
 test.each([
-  [refused(REFUSAL_REASONS.launchPoint), 'Файлы, которые запускаются сами, ассистенту менять нельзя ни в каком режиме'],
-  [refused('something else'), 'Сюда ассистенту нельзя ни в каком режиме'],
+  [
+    refusedByPerson(REFUSAL_REASONS.launchPoint),
+    'Файлы, которые запускаются сами, ассистенту менять нельзя ни в каком режиме',
+  ],
+  [refusedByPerson('something else'), FORBIDDEN],
   ...[
     ...[LIBRARY_FILE_OTHER, CONNECTOR_BLOCKED_REFUSAL, HIDDEN_SCRIPT_REFUSAL, agentSiteRefusal(null)],
     ...[inputRefusal('crm.example'), outboundRefusal('websearch', null)],
-  ].map((answer): [string, string] => [refused(answer), 'Вы запретили']),
+  ].map((answer): [string, string] => [refusedByPerson(answer), DECLINED]),
+  [refusedByPerson(), DECLINED],
+  [forbiddenByRule('edit', ['a.txt']), FORBIDDEN],
+  [uploadDeclined('a.pdf'), 'Вы запретили — файл остался на компьютере'],
+  [NO_ANSWER, 'Программа не ответила: неизвестно, выполнено ли действие'],
+
+  [ofProgram(jsonAnswer({ status: 'rolled_back', error: 'not found' })), 'Правка не применилась, документ не изменён'],
+  [ofProgram(jsonAnswer({ status: 'rollback_failed' })), 'Правка применилась не полностью'],
+  [ofProgram(refusalAnswer('editor_modal', '')), 'Программа ждёт вас: закройте в ней открытое окно или закончите ввод'],
+
+  [cell.REFUSALS.unreachable, UNREACHABLE],
+  [cell.REFUSALS.lost, 'Связь с сервером прервалась: неизвестно, выполнен ли расчёт'],
+  [cell.REFUSALS.kernel_unavailable, NO_SANDBOX],
+  [cell.REFUSALS.kernel_not_allowed, NO_SANDBOX],
+  [cell.REFUSALS.kernel_busy, 'В этом чате ещё идёт другой расчёт'],
   [
-    'The user has specified a rule which prevents you from using this specific tool call.',
-    'Сюда ассистенту нельзя ни в каком режиме',
+    cell.REFUSALS.kernel_quota,
+    'Песочницу заняли другие ваши чаты, она освободится сама примерно через 15 минут без расчётов в них',
   ],
-  ['The user rejected permission to use this specific tool call.', 'Вы запретили'],
-  ['{"status":"rolled_back","error":"not found"}', 'Правка не применилась, документ не изменён'],
-  ['ENOENT: no such file', 'Файл не найден'],
-  ['Request timed out', 'Не дождался ответа'],
-  ['The spec is too large to show (over 2 MB). Put aggregated rows into', 'Данных слишком много для дашборда'],
+  [cell.REFUSALS.cpu_quota, 'Время расчётов на сегодня закончилось'],
+  [cell.STILL_RUNNING, 'Расчёт ещё идёт на сервере, но ждать его дальше нельзя'],
+  [cell.TEMPORARY, 'Временный чат ничего не считает на сервере'],
+
+  [refusalOf(answerOf({ state: 'unavailable' })), 'Сервер сейчас не читает документы'],
+  [refusalOf(answerOf({ state: 'unreachable' })), UNREACHABLE],
+  [refusalOf(answerOf({ state: 'failed', reason: 'timeout' })), UNREADABLE],
+  [unreadFile('a.pdf', 'timeout'), UNREADABLE],
+  [READ_NOT_RECORDED.error, 'Запись на диск не удалась — файл не прочитан'],
+  [TEMPORARY, 'Временный чат не пользуется «Файлами»'],
+
+  [SPEC_TOO_LARGE, 'Данных слишком много для дашборда'],
+  [refusalOf(writeRefused({ kind: 'unreachable' })), UNREACHABLE],
+  [refusalOf(writeRefused({ kind: 'signed_out' })), 'Нужно войти заново — дашборд не показан'],
+  [refusalOf(writeRefused({ kind: 'server_failed' })), 'Сбой на сервере — дашборд не показан'],
+  [refusalOf(writeRefused({ kind: 'unclear' })), 'Ответ сервера не прочитан: неизвестно, сохранён ли дашборд'],
   [
-    'Orvanta did not answer. Check whether this call took effect before you repeat it.',
-    'Программа не ответила: неизвестно, выполнено ли действие',
+    refusalOf(writeRefused({ kind: 'refused', code: 'payload_too_large', errors: [] })),
+    'Данных слишком много для дашборда',
   ],
   [
-    'editor_modal: Excel is showing the dialog «Печать», and nothing can be read',
-    'Программа ждёт вас: закройте в ней открытое окно или закончите ввод',
-  ],
-  ['Orvanta could not reach the server to run this cell. Try again in a moment.', 'Сервер недоступен'],
-  [
-    'The file «a.pdf» is linked to this chat, but Orvanta could not read it (timeout).',
-    'Документ не удалось прочитать',
-  ],
-  ['The sandbox is not available on this server right now. Answer from', 'Песочница на сервере недоступна'],
-  [
-    'Эта модель плохо строит дашборды. Переключитесь на «Новую» и повторите просьбу.',
+    modelRefusal('old', [{ id: 'new', name: 'Новую' }], ['new']),
     'Эта модель плохо строит дашборды. Переключитесь на «Новую» и повторите просьбу',
   ],
-  ['Ошибка 17:\nстек.', 'Инструмент вернул ошибку'],
-  ['', 'Инструмент вернул ошибку'],
-  [undefined, 'Инструмент вернул ошибку'],
+
+  ['ENOENT: no such file', 'Файл не найден'],
+  ['Request timed out', 'Не дождался ответа'],
+  ['Ошибка 17:\nстек.', OTHER],
+  ['', OTHER],
+  [undefined, OTHER],
 ])('%j is told as «%s»', (result, reason) => {
-  expect(failureReason(result)).toBe(reason);
+  expect(failureReason(result ?? undefined)).toBe(reason);
 });

@@ -4,15 +4,9 @@ import { shownName } from '../../../shared/hidden-characters.ts';
 import { readRefusal } from '../../connectors/connector-refusal.ts';
 import { sameItems } from '../../state/unchanged.ts';
 import type { MessagePart, TextPart, ToolCallPart } from '../../thread-runtime/thread-message.ts';
-import {
-  type BrowserHandover,
-  type BrowserPlace,
-  browserPlace,
-  handoverLineOf,
-  spiritHeadline,
-} from './browser-step.ts';
+import { type BrowserHandover, type BrowserPlace, browserPlace, handoverLineOf } from './browser-step.ts';
 import { cellFailure, failureReason } from './failure-reason.ts';
-import { stepOutput } from './step-output.ts';
+import { browserHeadline, browserOutcome } from './outcome-words.ts';
 import { type ActionKind, actionOf } from './wording/action-kinds.ts';
 import { OUTLIVES_ITS_TURN } from './wording/office-tools.ts';
 import { facts, text } from './wording/phrases.ts';
@@ -102,7 +96,7 @@ export function toolStep(part: ToolCallPart, place: StepPlace): TurnStep {
   const done = status === 'done';
 
   const browser = browserPlace(part);
-  const headline = browser && done ? spiritHeadline(stepOutput(result)) : null;
+  const headline = browser && done ? browserHeadline(part) : null;
   const wording = describeTool(toolName, args, context, browser?.site, result);
   const refused = readRefusal(toolName, result, isError) !== null;
   const file = done && TAKES_LIBRARY_FILE.has(toolName) ? attachedFileOf(artifact?.metadata) : null;
@@ -124,7 +118,7 @@ export function toolStep(part: ToolCallPart, place: StepPlace): TurnStep {
     facts: file ? [...wording.facts, ...facts(['Файл', shownName(file.name)])] : wording.facts,
     subtask: subtaskOf(part),
     browser: browser && headline ? { ...browser, sign: headline.sign } : browser,
-    action: actionOf(toolName),
+    action: actionOf(toolName, browserOutcome(part)),
     solo: toolName === SUBTASK_TOOL,
   };
 }

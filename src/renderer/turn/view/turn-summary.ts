@@ -26,7 +26,8 @@ interface Piece {
 }
 
 /** A page that didn't let the agent act has answered all the same. */
-export const hasFailed = ({ status, browser }: TurnStep) => isFailed(status) || browser?.sign === 'failed';
+export const hasFailed = ({ status, browser }: TurnStep) =>
+  isFailed(status) || browser?.sign === 'failed' || browser?.sign === 'undone';
 
 /** «прочитал 3 файла, изменил 1, 2 действия не удались»; empty when there is nothing to tell. */
 export function turnSummary(steps: readonly TurnStep[]): string {

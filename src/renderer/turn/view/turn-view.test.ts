@@ -66,6 +66,13 @@ test('a card says so when the page has not let the agent act', () => {
   expect(runs).toMatchObject([{ title: '1 действие не удалось' }]);
 });
 
+test('a card promises no more than has come of its steps', () => {
+  const came = (tool: string, browserOutcome: string) =>
+    call(tool, {}, { result: '', artifact: { metadata: { browserOutcome } } });
+  const { runs } = viewOf([came('navigate', 'nowhere-back'), came('go', 'handed-over'), came('go', 'acted'), answer]);
+  expect(runs).toMatchObject([{ title: 'Передал вам кнопку, перешёл по ссылке, 1 действие не удалось' }]);
+});
+
 /** What is drawn for one answer as it grows. */
 function drawn(memory: FeedMemory, parts: readonly MessagePart[], input = {}) {
   return placeFeed(runningView(parts, { pinned: memory.pinned, ...input }).feed, memory);

@@ -30,7 +30,9 @@ import {
   TASK_DELETE,
   TASK_LIST,
 } from '../../../../contract/tool-names.ts';
+import type { BrowserOutcome } from '../../../../shared/browser-outcome.ts';
 import type { RussianForms } from '../../../../shared/plural-ru.ts';
+import type { BrowserStepName } from './browser-tools.ts';
 
 /** How steps of one kind are counted together: «посмотрел 3 папки». */
 export interface ActionKind {
@@ -65,6 +67,10 @@ const ACTIONS: Readonly<Record<string, ActionKind>> = {
   [REPORT_SIGNAL_TOOL]: { key: 'signal', verb: 'проверил', one: 'ответ', repeats: true },
   [RUN_PYTHON]: { key: 'sandbox', verb: 'посчитал', one: 'в песочнице', repeats: true },
   question: { key: 'question', verb: 'задал', one: 'вопрос', many: ['вопрос', 'вопроса', 'вопросов'] },
+  [GATEWAY_SEARCH_TOOL]: { key: 'tool-search', verb: 'подобрал', one: 'инструменты', repeats: true },
+};
+
+const BROWSER_ACTIONS: Readonly<Record<BrowserStepName, ActionKind>> = {
   [BROWSER_SCREENSHOT]: {
     key: 'screenshot',
     verb: 'сделал',
@@ -87,10 +93,17 @@ const ACTIONS: Readonly<Record<string, ActionKind>> = {
   [BROWSER_FORM]: { key: 'form', verb: 'посмотрел', one: 'форму', repeats: true },
   [BROWSER_TABS]: { key: 'tabs', verb: 'посмотрел', one: 'открытые вкладки' },
   [BROWSER_READ]: { key: 'page-text', verb: 'прочитал', one: 'страницу', repeats: true },
-  [GATEWAY_SEARCH_TOOL]: { key: 'tool-search', verb: 'подобрал', one: 'инструменты', repeats: true },
 };
 
-const actions = new Map(Object.entries(ACTIONS));
+/** `go` is what the agent presses with: not every press leads somewhere. */
+const GO_ACTIONS: Readonly<Partial<Record<BrowserOutcome, ActionKind>>> = {
+  'went-back': { key: 'back', verb: 'вернулся', one: 'на страницу назад', repeats: true },
+  'handed-over': { key: 'hand-over', verb: 'передал вам', one: 'кнопку', many: ['кнопку', 'кнопки', 'кнопок'] },
+  'left-to-person': { key: 'leave', verb: 'оставил вам', one: 'отправку', repeats: true },
+};
+
+const actions = new Map(Object.entries({ ...ACTIONS, ...BROWSER_ACTIONS }));
 
 /** How steps of a tool are counted together, unless they are counted by what they were about. */
-export const actionOf = (toolName: string): ActionKind | null => actions.get(toolName) ?? null;
+export const actionOf = (toolName: string, outcome: BrowserOutcome | null = null): ActionKind | null =>
+  (toolName === BROWSER_GO && outcome && GO_ACTIONS[outcome]) || (actions.get(toolName) ?? null);

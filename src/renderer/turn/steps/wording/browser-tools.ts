@@ -14,6 +14,7 @@ import {
   BROWSER_TABLE,
   BROWSER_TABS,
   BROWSER_WATCH,
+  type BrowserTool,
 } from '../../../../contract/tool-names.ts';
 import { facts, firstArgument, fixed, phrased, text } from './phrases.ts';
 import type { Describe, Verbs } from './tool-wording.ts';
@@ -60,7 +61,10 @@ const navigate: Describe = (call) => {
   };
 };
 
-export const BROWSER_TOOLS: Readonly<Record<string, Describe>> = {
+/** Two of them are of older chats. */
+export type BrowserStepName = BrowserTool | 'type' | 'form_input';
+
+export const BROWSER_TOOLS: Readonly<Record<BrowserStepName, Describe>> = {
   [BROWSER_NAVIGATE]: navigate,
   [BROWSER_SCREENSHOT]: atSite('Делаю снимок экрана', 'Сделал снимок экрана'),
   [BROWSER_FILL]: atSite('Заполняю форму', 'Заполнил форму'),

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import { z } from 'zod';
+import { testHost } from '../../../../engine-plugin/test-host.ts';
+import { toolRegistry } from '../../../../engine-plugin/tools/tool-registry.ts';
 import type { ConnectorView } from '../../../connectors/connector-list.ts';
 import { describeTool } from './step-wording.ts';
 import type { ToolWording } from './tool-wording.ts';
@@ -154,12 +156,6 @@ test.each<[toolName: string, args: Record<string, unknown>, facts: string[]]>([
 });
 
 test('every tool that the application gives the engine has words', async () => {
-  // The page's own code reaches nothing of the main process, so neither do its types.
-  const sides = import.meta.glob<Record<string, (...args: unknown[]) => Promise<{ host: object }>>>(
-    '../../../../engine-plugin/{test-host,tools/tool-registry}.ts',
-    { eager: true },
-  );
-  const { testHost, toolRegistry } = Object.assign({}, ...Object.values(sides));
   const { host } = await testHost();
   const names = Object.keys(toolRegistry({ schema: z }, host));
   expect(names).toContain('deferred_task_create');
