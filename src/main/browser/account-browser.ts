@@ -94,7 +94,10 @@ export class AccountBrowser {
     onView: (tab, news) => this.#deps.notices.view(tab.id, news),
     onOpened: (opener, page, address) => this.#adopt(opener, page, address),
     onLink: (opener, address) => this.#openBehind(opener, address),
-    onClosed: (tab) => this.#closedByPage(tab),
+    onClosed: (tab) => {
+      tab.hand.windowClosed();
+      this.#closedByPage(tab);
+    },
   };
 
   constructor(deps: AccountBrowserDeps) {
@@ -107,16 +110,11 @@ export class AccountBrowser {
         fences: createWebFences({ reach: webPages.reach, log: logger }),
         askPerson,
         certificates: this.#certificates,
-        agentActs: {
-          stopsWrite: (request) => this.agent.stopsWrite(request),
-          takeWindow: (tab) => this.agent.takeWindow(tab),
-        },
         logger,
-        tabOf: (page) => this.#awake.tabs.find((tab) => tab.page === page),
+        tabs: () => this.#awake.tabs,
         isOnScreen: (tab) => tab === this.#awake.shown,
         hasRoomBeside: (tab) => this.#chatOf(tab)?.isFull === false,
-        onDownloadTaken: (tab) => {
-          // A window that was opened for the file alone has nothing to show.
+        onNothingToShow: (tab) => {
           if (tab.isEmpty && tab.openedFrom) this.#closedByPage(tab);
         },
       }),
@@ -137,7 +135,6 @@ export class AccountBrowser {
           this.#awake.touch(tab);
           return { chat, tab };
         },
-        awake: () => this.#awake.tabs,
         isOnScreen: (tab) => tab === this.#awake.shown,
         isWatched: (chat) => this.#awake.shows(chat.sessionID) && chat.active !== null,
         bringForward: (chat, tab) => void this.#bringForward(chat, tab),
@@ -192,7 +189,7 @@ export class AccountBrowser {
     if (this.#ended) throw new BrowserUnavailable('signed-out');
     const chat = this.#chat(sessionID);
     const tab = (tabId !== undefined && chat.find(tabId)) || this.#add(chat, { openedBy: 'person' });
-    tab.lead();
+    tab.hand.personLeads();
     chat.activate(tab);
     this.#awake.touch(tab);
     // Shown before it loads, one that sleeps would load its old address, too.
@@ -217,8 +214,9 @@ export class AccountBrowser {
     const chat = this.#chats.get(sessionID);
     const tab = chat?.find(tabId);
     if (!chat || !tab) return this.thread(sessionID);
-    const { url, openedBy, presetSite, steered } = tab;
-    if (url !== '') chat.closed.remember({ url, openedBy, presetSite, steered, place: chat.tabs.indexOf(tab) });
+    const { url, openedBy, presetSite, hand } = tab;
+    const place = chat.tabs.indexOf(tab);
+    if (url !== '') chat.closed.remember({ url, openedBy, presetSite, steered: hand.steered, place });
     return this.#remove(chat, tab);
   }
 
@@ -244,7 +242,7 @@ export class AccountBrowser {
 
   navigate(sessionID: string, tabId: string, action: NavigateAction): void {
     const tab = this.#find(sessionID, tabId);
-    tab?.asks.forAddress();
+    tab?.hand.personMoves();
     tab?.navigate(action);
   }
 
@@ -427,9 +425,8 @@ export class AccountBrowser {
       page.close();
       return;
     }
-    const tab = this.#add(chat, { openedBy: opener.openedBy, steered: opener.steered, url }, { opener });
+    const tab = this.#add(chat, { openedBy: opener.openedBy, url }, { opener });
     tab.adopt(page);
-    tab.asks.forAddress();
     if (opener === chat.active) this.#bringForward(chat, tab);
     else this.#openedBehind(chat, tab);
   }
@@ -444,7 +441,7 @@ export class AccountBrowser {
   #openBehind(opener: Tab, address: string): void {
     const chat = this.#chatOf(opener);
     if (!chat || chat.isFull) return;
-    const tab = this.#add(chat, { openedBy: opener.openedBy, steered: opener.steered });
+    const tab = this.#add(chat, { openedBy: opener.openedBy }, { opener });
     this.#awake.touch(tab);
     tab.load(address);
   }

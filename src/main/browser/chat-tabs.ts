@@ -4,7 +4,8 @@ import { MAX_TABS_PER_THREAD, type StoredThread } from './tabs-file.ts';
 
 const MAX_CLOSED_TABS = 10;
 
-interface ClosedTab extends Pick<Tab, 'url' | 'openedBy' | 'steered'> {
+interface ClosedTab extends Pick<Tab, 'url' | 'openedBy'> {
+  readonly steered: boolean;
   readonly place: number;
   readonly presetSite?: string | undefined;
 }

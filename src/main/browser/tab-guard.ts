@@ -1,7 +1,6 @@
-import type { WebGuard, WebPage } from '../../platform/web/web-pages.ts';
+import type { WebGuard, WebPage, WebRequest } from '../../platform/web/web-pages.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import type { Logger } from '../log/logger.ts';
-import type { AgentWork } from './agent/agent-work.ts';
 import type { AskPerson } from './ask-person.ts';
 import { isTabNavigable } from './fences/tab-navigable.ts';
 import type { WebFences } from './fences/web-fences.ts';
@@ -13,18 +12,19 @@ interface TabGuardDeps {
   readonly fences: WebFences;
   readonly askPerson: AskPerson;
   readonly certificates: TrustedCertificates;
-  readonly agentActs: Pick<AgentWork, 'stopsWrite' | 'takeWindow'>;
   readonly logger: Logger;
-  tabOf(page: WebPage): Tab | undefined;
+  /** Those that have their pages. */
+  tabs(): readonly Tab[];
   isOnScreen(tab: Tab): boolean;
   hasRoomBeside(tab: Tab): boolean;
-  onDownloadTaken(tab: Tab): void;
+  /** What it was opened for is a file, or was held back. */
+  onNothingToShow(tab: Tab): void;
 }
 
 /** A page gets something of the person's only right after they asked for it, on the page that they see. */
 export function createTabGuard(deps: TabGuardDeps): WebGuard {
-  const { fences, askPerson, certificates, agentActs, logger, tabOf, isOnScreen, hasRoomBeside, onDownloadTaken } =
-    deps;
+  const { fences, askPerson, certificates, logger, tabs, isOnScreen, hasRoomBeside, onNothingToShow } = deps;
+  const tabOf = (page: WebPage) => tabs().find((tab) => tab.page === page);
   const tabOnScreen = (page: WebPage) => {
     const tab = tabOf(page);
     return tab && isOnScreen(tab) ? tab : null;
@@ -33,13 +33,36 @@ export function createTabGuard(deps: TabGuardDeps): WebGuard {
     if (!tab) return 'no-thread';
     if (!isTabNavigable(address || 'about:blank', true)) return 'address';
     if (!hasRoomBeside(tab)) return 'limit';
-    return tab.asks.takeWindow() || agentActs.takeWindow(tab) ? null : 'no-gesture';
+    return tab.hand.mayOpenWindow() ? null : 'no-gesture';
+  };
+  const senderOf = ({ page, sender, address, mainFrame }: WebRequest) => {
+    const tab = page && tabOf(page);
+    if (tab) {
+      const { openedFrom } = tab;
+      // A page may send its form into a window that was there before.
+      const isOpeners = mainFrame && openedFrom?.page && isFrom(sender, openedFrom) && !isFrom(sender, tab);
+      return isOpeners ? openedFrom : tab;
+    }
+    // A site's service worker sends for its pages, and doesn't say for which: for the one that was used last.
+    const from = sender !== undefined && URL.canParse(sender) ? sender : address;
+    const pages = tabs().filter((each) => isFrom(from, each));
+    return pages.sort((one, other) => other.hand.usedAt - one.hand.usedAt)[0];
+  };
+  const holdsBack = async (request: WebRequest) => {
+    const sending = senderOf(request);
+    if (!sending || (await sending.hand.maySend(request))) return false;
+    const { page, method, type, mainFrame } = request;
+    if (type !== 'Ping' && sending.isNews('write')) {
+      logger.warn('Stopped a data write a page sent after the agent acted', { method });
+    }
+    const shown = mainFrame && page && tabOf(page);
+    if (shown) onNothingToShow(shown);
+    return true;
   };
 
   return {
     ...fences,
-    refusalOf: async (request) =>
-      (await fences.refusalOf(request)) ?? (agentActs.stopsWrite(request) ? 'stopped' : null),
+    refusalOf: async (request) => (await fences.refusalOf(request)) ?? ((await holdsBack(request)) ? 'stopped' : null),
     mayOpenWindow(opener, { address }) {
       const reason = windowRefusal(tabOf(opener), address);
       if (reason === null) return true;
@@ -66,9 +89,9 @@ export function createTabGuard(deps: TabGuardDeps): WebGuard {
     },
     onDownload(download) {
       const tab = download.page ? tabOf(download.page) : undefined;
-      if (tab?.asks.takeDownload()) {
+      if (tab?.hand.mayLoadFile()) {
         void askPerson.whereToSave(download);
-        onDownloadTaken(tab);
+        onNothingToShow(tab);
         return;
       }
       download.cancel();
@@ -76,4 +99,9 @@ export function createTabGuard(deps: TabGuardDeps): WebGuard {
       if (!tab || tab.block('download')) logger.warn('Blocked a download of a browser tab', { reason });
     },
   };
+}
+
+function isFrom(address: string | undefined, { url }: Tab): boolean {
+  const host = URL.parse(address ?? '')?.host;
+  return host !== undefined && host === URL.parse(url)?.host;
 }

@@ -2,13 +2,13 @@ import type { WebInput, WebViewNews } from '../../platform/messages/web-view.ts'
 import type { WebFrame, WebPage, WebPageEvent, WebRefusal, WebView } from '../../platform/web/web-pages.ts';
 import { type BrowserTab, MAX_TYPED_LENGTH, type NavigateAction } from '../../shared/browser-thread.ts';
 import { cutText } from '../../shared/cut-text.ts';
-import { siteOfAddress } from '../../shared/site-address.ts';
 import { TabCalls } from './agent/tab-calls.ts';
-import { PersonAsks } from './person-asks.ts';
+import { WhoseHand } from './agent/whose-hand.ts';
 import { TabDialogs } from './tab-dialogs.ts';
 import { isIconAddress, isRestorableUrl, MAX_TITLE_LENGTH, type StoredTab, withoutSecrets } from './tabs-file.ts';
 
 const SNAPSHOT_QUALITY = 90;
+const BLANK = 'about:blank';
 
 const REFUSALS: Readonly<Record<WebRefusal, string>> = {
   closed: 'address-closed',
@@ -52,7 +52,7 @@ export class Tab {
   readonly openedBy: BrowserTab['openedBy'];
   readonly presetSite: string | undefined;
   readonly openedFrom: Tab | null;
-  readonly asks = new PersonAsks();
+  readonly hand: WhoseHand;
   readonly dialogs = new TabDialogs();
   readonly calls = new TabCalls();
 
@@ -69,13 +69,10 @@ export class Tab {
   #view: WebView | null = null;
   #awake: WebView | null = null;
   #method = 'GET';
-  #steered: boolean;
-  #personSite: string | null;
   #failure: string | null = null;
   /** Another page is on its way. Until it comes, the person goes on seeing that the last one failed. */
   #isLeaving = false;
   #typedIn = false;
-  #pressedAt = Number.NEGATIVE_INFINITY;
   #isEmpty = true;
   #blocked: BrowserTab['blocked'] = null;
   /** Of the present document: each is told once. */
@@ -83,14 +80,13 @@ export class Tab {
   #refusedCertificate: { readonly host: string; readonly fingerprint: string } | null = null;
 
   constructor(host: TabHost, origin: TabOrigin, openedFrom?: Tab) {
-    const { id, openedBy, url = '', title = '', favicon, presetSite, steered, personSite } = origin;
+    const { id, openedBy, url = '', title = '', favicon, presetSite } = origin;
     this.#host = host;
-    this.#steered = steered ?? openedBy === 'assistant';
-    this.#personSite = personSite ?? null;
     this.id = id;
     this.openedBy = openedBy;
     this.presetSite = presetSite;
     this.openedFrom = openedFrom ?? null;
+    this.hand = new WhoseHand(origin, openedFrom?.hand);
     this.#url = url;
     this.#title = title;
     this.#icon = favicon ?? null;
@@ -121,24 +117,9 @@ export class Tab {
     return this.#typedIn;
   }
 
-  /** When the person last pressed something in its page, or brought it to another one, on the program's clock. */
-  get pressedAt(): number {
-    return this.#pressedAt;
-  }
-
-  /** No document has ever arrived. */
+  /** No document has ever arrived but the blank one with which a window may begin. */
   get isEmpty(): boolean {
     return this.#isEmpty;
-  }
-
-  /** The agent has brought it where it is. */
-  get steered(): boolean {
-    return this.#steered;
-  }
-
-  /** The host that the person chose for it. */
-  get personSite(): string | null {
-    return this.#personSite;
   }
 
   /** How its document was asked for, in capitals. */
@@ -153,10 +134,10 @@ export class Tab {
   /** As it may lie on the disk; null for what can't be opened again later. */
   get stored(): StoredTab | null {
     if (this.#stored === undefined) {
-      const { id, openedBy, presetSite } = this;
+      const { id, openedBy, presetSite, hand } = this;
       const record = {
         ...{ id, url: this.#url, title: this.#title, openedBy, presetSite, favicon: this.#icon ?? undefined },
-        ...{ steered: this.#steered || undefined, personSite: this.#personSite ?? undefined },
+        ...{ steered: hand.steered || undefined, personSite: hand.personSite ?? undefined },
         ...(this.#asked !== null && { url: this.#asked, title: '', favicon: undefined }),
       };
       this.#stored = isRestorableUrl(record.url) ? withoutSecrets(record) : null;
@@ -222,17 +203,10 @@ export class Tab {
     this.#page?.show(view);
   }
 
-  /** The agent takes it elsewhere: what comes of that is not what the person asked for. */
+  /** The agent takes it elsewhere, or is about to act there. */
   steer(): void {
-    this.#steered = true;
+    this.hand.agentLeads();
     this.#stored = undefined;
-    this.asks.forget();
-  }
-
-  /** The person takes it elsewhere. */
-  lead(): void {
-    this.#steered = this.openedBy === 'assistant';
-    this.asks.forAddress();
   }
 
   /** False when there is nothing to go to. */
@@ -278,10 +252,16 @@ export class Tab {
     this.#refusedCertificate = certificate;
   }
 
+  /** True the first time that it is asked of a document. */
+  isNews(what: string): boolean {
+    if (this.#announced.has(what)) return false;
+    this.#announced.add(what);
+    return true;
+  }
+
   /** Tells the person what the site was refused, once a document; false when they know. */
   block(permission: string): boolean {
-    if (this.#announced.has(permission)) return false;
-    this.#announced.add(permission);
+    if (!this.isNews(permission)) return false;
     this.#blocked = { permission, at: Date.now() };
     this.#host.onChanged(this);
     return true;
@@ -297,10 +277,7 @@ export class Tab {
     switch (event.kind) {
       case 'touched':
         this.calls.touched();
-        if (event.how !== 'wheel') {
-          this.#pressedAt = performance.now();
-          this.asks.inPage();
-        }
+        this.hand.touched(event.how);
         this.#typedIn ||= event.how === 'key';
         break;
       case 'permission-refused':
@@ -348,7 +325,7 @@ export class Tab {
   #followLoad(event: LoadEvent): void {
     switch (event.kind) {
       case 'leaving':
-        this.asks.leaving();
+        this.hand.leaving();
         this.#isLeaving = true;
         break;
       case 'arrived':
@@ -357,9 +334,11 @@ export class Tab {
           this.#asked = null;
           this.#title = '';
           this.#method = event.method;
-          this.#notePerson(event.address);
         }
-        this.#isEmpty = false;
+        if (event.address !== BLANK) {
+          this.hand.arrived(event.address, event);
+          this.#isEmpty = false;
+        }
         this.#isLeaving = false;
         this.#failure = null;
         this.#url = event.address;
@@ -372,12 +351,6 @@ export class Tab {
         this.#fail(event.address, REFUSALS[event.refusal]);
         break;
     }
-  }
-
-  #notePerson(address: string): void {
-    const isLed = this.asks.takeArrival();
-    if (isLed) this.#pressedAt = performance.now();
-    if (isLed || (this.openedBy === 'person' && !this.#steered)) this.#personSite = siteOfAddress(address);
   }
 
   /** A refused address took the place of no document: the one before is still there. */
@@ -423,6 +396,7 @@ export class Tab {
     if (this.#asked !== null) this.#takeUp(this.#asked);
     this.#stopFollowing();
     this.calls.closed();
+    this.hand.pageEnded();
     this.#page = null;
     this.#view = null;
     this.#awake = null;

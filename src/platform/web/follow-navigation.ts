@@ -7,7 +7,6 @@ import type { WebPageEvent, WebPageState } from './web-pages.ts';
 /** A document that the main frame has asked for. */
 export interface DocumentRequest {
   readonly address: string;
-  readonly loaderId: string;
   readonly method: string;
 }
 
@@ -23,9 +22,14 @@ interface NavigationNeeds {
 
 const ABORTED = 'ERR_ABORTED';
 
-/** Tells where the main frame of a page is, where it goes, and why it didn't arrive. */
-export function followNavigation({ target, proxy, request, change, tellLoading, raise }: NavigationNeeds): void {
+/**
+ * Tells where the main frame of a page is, where it goes, and why it didn't arrive. What it gives back has the address
+ * that the frame waits for, without the place within the document.
+ */
+export function followNavigation(needs: NavigationNeeds): () => string | null {
+  const { target, proxy, request, change, tellLoading, raise } = needs;
   const { session, targetId } = target;
+  let destination: string | null = null;
   const isMain = ({ frameId }: { readonly frameId: string }) => frameId === targetId;
 
   const readHistory = () =>
@@ -41,14 +45,21 @@ export function followNavigation({ target, proxy, request, change, tellLoading, 
   };
 
   session.on('Page.frameStartedLoading', (event) => isMain(event) && tellLoading(true));
-  session.on('Page.frameStoppedLoading', (event) => isMain(event) && tellLoading(false));
+  session.on('Page.frameStoppedLoading', (event) => {
+    if (!isMain(event)) return;
+    destination = null;
+    tellLoading(false);
+  });
   session.on('Page.frameStartedNavigating', (event) => {
     const withinDocument = /sameDocument/i.test(event.navigationType);
-    if (isMain(event) && !withinDocument) raise({ kind: 'leaving', address: event.url });
+    if (!isMain(event) || withinDocument) return;
+    destination = withoutPlace(event.url);
+    raise({ kind: 'leaving', address: event.url });
   });
   session.on('Page.frameNavigated', ({ frame }) => {
     if (frame.id !== targetId || isEmptyStart(frame.url + (frame.urlFragment ?? ''))) return;
     const address = frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? '');
+    destination = null;
     change({ address, title: '', icon: null });
     void readHistory();
     if (frame.unreachableUrl) {
@@ -56,7 +67,7 @@ export function followNavigation({ target, proxy, request, change, tellLoading, 
       return;
     }
     const asked = request();
-    const method = asked?.loaderId === frame.loaderId ? asked.method : 'GET';
+    const method = asked && withoutPlace(asked.address) === frame.url ? asked.method : 'GET';
     raise({ kind: 'arrived', address, withinDocument: false, method });
   });
   session.on('Page.navigatedWithinDocument', (event) => {
@@ -65,7 +76,10 @@ export function followNavigation({ target, proxy, request, change, tellLoading, 
     void readHistory();
     raise({ kind: 'arrived', address: event.url, withinDocument: true, method: 'GET' });
   });
+  return () => destination;
 }
+
+const withoutPlace = (address: string) => address.replace(/#.*/s, '');
 
 /** Goes that many steps in the page's history, if there are so many. */
 export async function goInHistory(target: PageTarget, steps: number): Promise<void> {

@@ -17,6 +17,7 @@ export interface ChromiumWebPage extends WebPage {
   /** Also the id of its main frame; null until Chromium has it. */
   readonly targetId: string | null;
   owns(frameId: string): boolean;
+  isOnItsWayTo(address: string): boolean;
   /** The main frame asks for a document. */
   noteRequest(request: DocumentRequest): void;
   raise(event: WebPageEvent): void;
@@ -57,6 +58,7 @@ export function createWebPage({ target, surroundings, guard, enter, log }: WebPa
   let targetId: string | null = null;
   let wanted = '';
   let request: DocumentRequest | null = null;
+  let destination: () => string | null = () => null;
   let hands: Hands | null = null;
   let beforePerson: (() => Promise<unknown>) | null = null;
   let frameLoads = false;
@@ -105,7 +107,7 @@ export function createWebPage({ target, surroundings, guard, enter, log }: WebPa
       raise({ kind: 'gone', closed: false });
       connection.browser.send('Target.closeTarget', { targetId: opened.targetId }).catch(() => {});
     });
-    followNavigation({ target: opened, proxy, request: () => request, change, tellLoading, raise });
+    destination = followNavigation({ target: opened, proxy, request: () => request, change, tellLoading, raise });
     judgeCertificates({
       session,
       proxy,
@@ -165,6 +167,7 @@ export function createWebPage({ target, surroundings, guard, enter, log }: WebPa
       return targetId;
     },
     owns: (frameId) => frameIds.has(frameId),
+    isOnItsWayTo: (address) => address === destination(),
     noteRequest(asked) {
       request = asked;
     },

@@ -52,6 +52,10 @@ const PAGES: Readonly<Record<string, string>> = {
   '/inner': `<!doctype html><title>Внутри</title><button onclick="">Нажми</button>`,
   '/hangs': page(`say('Готово'); var pressed = () => { for (;;); };`),
   '/mail': page(`say('Готово'); var pressed = () => { location = 'mailto:a@example.org'; };`),
+  '/sends': page(`var pressed = () => fetch('/', { method: 'patch' }).catch(() => {
+    const form = document.createElement('form');
+    form.method = 'post'; document.body.append(form); form.submit();
+  });`),
   '/worker': page(`new Worker('/worker.js').onmessage = ({ data }) => say(data); var pressed;`),
   '/worker.js': `postMessage('Работает')`,
   '/theme': page(`const dark = matchMedia('(prefers-color-scheme: dark)');
@@ -336,6 +340,22 @@ test('a document that fails, is refused or replaced is told for what it is', asy
   });
   shown.page.goBack();
   await vi.waitFor(() => expect(shown.page.state.canGoForward).toBe(true), 10_000);
+  shown.page.close();
+});
+
+test('how something is asked for is told in capitals, and of the document that came of it as well', async () => {
+  const asked: WebRequest[] = [];
+  guard = {
+    ...guard,
+    async refusalOf(request) {
+      asked.push(request);
+      return request.method === 'PATCH' ? 'stopped' : null;
+    },
+  };
+  const shown = await visit('/sends', '…');
+  press(shown);
+  await happened(shown.events, { kind: 'arrived', method: 'POST' });
+  expect(asked).toContainEqual(expect.objectContaining({ method: 'PATCH', sender: site, page: shown.page }));
   shown.page.close();
 });
 

@@ -59,6 +59,8 @@ export interface WebRequest {
   readonly mainFrame: boolean;
   /** Null for what belongs to no page that is open, such as a service worker. */
   readonly page: WebPage | null;
+  /** The origin of the page or worker that sends it, where Chromium names it: always with data. */
+  readonly sender?: string | undefined;
 }
 
 export type WebRefusal = 'closed' | 'unresolved';

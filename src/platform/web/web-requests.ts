@@ -14,6 +14,8 @@ interface WebRequestsNeeds {
   readonly browser: ProtocolSession;
   readonly guard: Pick<WebGuard, 'refusalOf'>;
   readonly pageOf: (frameId: string) => ChromiumWebPage | null;
+  /** The address without its last part, the place within the document. */
+  readonly pageOnItsWayTo: (address: string) => ChromiumWebPage | null;
   readonly proxy: Pick<WebProxy, 'user' | 'password'>;
   /** The address of the front page, which is empty and never leaves the machine. */
   readonly frontPage: string;
@@ -25,28 +27,28 @@ export async function guardRequests({
   browser,
   guard,
   pageOf,
+  pageOnItsWayTo,
   proxy,
   frontPage,
   log,
 }: WebRequestsNeeds): Promise<void> {
-  const answer = async ({
-    requestId,
-    request,
-    resourceType,
-    frameId,
-    networkId,
-  }: Protocol.Fetch.RequestPausedEvent) => {
+  const answer = async ({ requestId, request, resourceType, frameId }: Protocol.Fetch.RequestPausedEvent) => {
     if (request.url.startsWith(frontPage)) {
       const responseHeaders = [{ name: 'Content-Type', value: 'text/html' }];
       await browser.send('Fetch.fulfillRequest', { requestId, responseCode: 200, responseHeaders, body: EMPTY });
       return;
     }
-    const page = pageOf(frameId);
-    const mainFrame = resourceType === 'Document' && page?.targetId === frameId;
     const address = request.url + (request.urlFragment ?? '');
-    const refusal = await guard.refusalOf({ address, method: request.method, type: resourceType, mainFrame, page });
+    const sending = pageOf(frameId);
+    // A site's service worker may ask for a document in the place of the page that wants it.
+    const page = sending ?? pageOnItsWayTo(request.url);
+    const mainFrame = sending ? resourceType === 'Document' && sending.targetId === frameId : page !== null;
+    // Chromium leaves small letters in the names that it doesn't know for its own, such as "patch".
+    const method = request.method.toUpperCase();
+    const { Origin: sender } = request.headers;
+    const refusal = await guard.refusalOf({ address, method, type: resourceType, mainFrame, page, sender });
     if (!refusal) {
-      if (mainFrame) page?.noteRequest({ address, loaderId: networkId ?? '', method: request.method });
+      if (mainFrame) page?.noteRequest({ address, method });
       await browser.send('Fetch.continueRequest', { requestId });
       return;
     }

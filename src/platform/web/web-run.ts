@@ -48,6 +48,7 @@ export function startWebRun({
   const pages = new Set<ChromiumWebPage>();
   let ending = false;
   const pageOf = (frameId: string) => [...pages].find((page) => page.owns(frameId)) ?? null;
+  const pageOnItsWayTo = (address: string) => [...pages].find((page) => page.isOnItsWayTo(address)) ?? null;
 
   const addPage = (target: Promise<PageTarget>) => {
     const page = createWebPage({
@@ -94,7 +95,7 @@ export function startWebRun({
             for (const page of [...pages]) page.raise({ kind: 'gone', closed: false });
           });
           await Promise.all([
-            guardRequests({ browser, guard, pageOf, proxy, frontPage, log }),
+            guardRequests({ browser, guard, pageOf, pageOnItsWayTo, proxy, frontPage, log }),
             takeDownloads({ browser, folder: downloadFolder, guard, pageOf }),
             // All others are refused by that.
             browser.send('Browser.grantPermissions', { permissions: ['clipboardSanitizedWrite'] }),

@@ -151,6 +151,26 @@ test('what a page would send after the agent has pressed stays, and the answer s
   expect(sent('/messages')).toBe(1);
 }, 30_000);
 
+test.each([
+  ['Заказать формой', '#form', 1],
+  ['Заказать ссылкой', '#link', 2],
+  ['Заказать следом', '#after', 2],
+])(
+  '«%s» orders from a new window, and so only by the press of the person',
+  async (text, button, left) => {
+    await visit(text, '/parcel');
+    const orders = () => sent('/received') + sent('/messages');
+    const before = orders();
+    expect(await textOf(text, 'go', { text })).toContain('попроси его нажать самому');
+    const { tabs: open } = (await tabs.thread(text))!;
+    expect([orders(), open.length]).toEqual([before, left]);
+    await tabs.select(text, open[0]!.id);
+    await pressOn(text, '/parcel', button);
+    await expect.poll(orders).toBe(before + 1);
+  },
+  30_000,
+);
+
 test('a page that asks its person something ends the flow with its words', async () => {
   await visit('dialog', '/dialogs');
   let answer = (_: { accepted: boolean; silence: boolean }) => {};

@@ -66,6 +66,7 @@ export async function actInTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswe
       return typeof moved === 'object';
     },
     tabs: () => tabs.list(sessionID, signal),
+    isLoading: (tabId) => tabs.isLoading(sessionID, tabId),
     isAllowed: async (other) => requestAt(other ?? (await tabNow(run, tab))) === null,
   });
   const told = (outcome: BrowserOutcome, ...more: readonly string[]) => {

@@ -10,6 +10,7 @@ export interface ActedPage extends WatchedPage {
   /** False: its history has no such step. */
   move(target: NavigationTarget): Promise<boolean>;
   tabs(): Promise<readonly TabSummary[]>;
+  isLoading(tabId: string): boolean;
   /** Whether the person lets the agent act where this tab is now, or another one. */
   isAllowed(tab?: TabSummary): Promise<boolean>;
 }

@@ -1,6 +1,6 @@
 import type { AnswerOf } from '../../../page-scripts/commands/page-commands.ts';
+import { comesToRest } from '../../browser/agent/come-to-rest.ts';
 import { unlessStopped } from '../../browser/agent/stop-errors.ts';
-import { pause } from '../../time/clock.ts';
 import { pageChanges, withFields } from '../reading/named-changes.ts';
 import { newPage, overview } from '../reading/overview.ts';
 import { unlessUnanswered } from '../reading/page-silence.ts';
@@ -8,10 +8,11 @@ import { withoutFragment } from '../reading/watch-page.ts';
 import { shownAddress, shownTitle } from '../shown-address.ts';
 import { type ActedPage, arriveOnPage } from './acted-page.ts';
 
-const NEW_TAB_MS = 300;
+const NEW_TAB_MOST_MS = 5000;
 const NEXT_VIEW_MS = 8000;
 const LOADING = /грузит|загруз|loading/i;
-export const STOPPED_WRITE = 'страница хотела отправить данные: этот шаг должен сделать сам человек';
+export const STOPPED_WRITE =
+  'страница хотела отправить данные, но они не ушли: этот шаг за человеком, попроси его нажать самому';
 
 export interface FlowTelling {
   /** No overview of a new page, or after a failure. */
@@ -56,8 +57,8 @@ export async function beforeFlow(page: ActedPage): Promise<Before> {
 export async function tellOutcome(page: ActedPage, before: Before, telling: FlowTelling): Promise<void> {
   const { done, hands, link, signal } = page;
   const first = (await hasLeft(page, before)) ? null : await pageChanges(link);
-  const changes =
-    first && telling.mayChangeView && !hands.stoppedWrite ? await lastChanges(page, before, first) : first;
+  const isOver = hands.stoppedWrite || (await openedSince(page, before)).length > 0;
+  const changes = first && telling.mayChangeView && !isOver ? await lastChanges(page, before, first) : first;
   const key = await keyOf(page);
   const hasNewView = telling.mayChangeView === true && hasMoved(before.key, key);
   if (changes === null || hasNewView || (await hasLeft(page, before))) {
@@ -65,15 +66,17 @@ export async function tellOutcome(page: ActedPage, before: Before, telling: Flow
     if (!(await page.isAllowed())) return;
     const isSameDocument = link.navigations === before.navigations;
     done.push(await newPage(page, { quiet: telling.quiet === true, ...(isSameDocument && { heading: key?.head }) }));
+    const opened = await newTabs(page, before);
     // A page that may not send its form has begun to leave, and stands where it was.
     if (hands.stoppedWrite) done.push(`⚠ ${STOPPED_WRITE}`);
-    done.push(...(await newTabs(page, before)));
+    done.push(...opened);
     return;
   }
   const opened = await newTabs(page, before);
   const why = hands.stoppedWrite ? STOPPED_WRITE : changes.why || telling.whyNothing;
-  if (changes.lines.length > 0) done.push(...changes.lines, ...(hands.stoppedWrite ? [`⚠ ${STOPPED_WRITE}`] : []));
-  else if (opened.length === 0) done.push(`∅ ничего не изменилось${why ? ` — ${why}` : ''}`);
+  const hasNews = changes.lines.length > 0 || opened.length > 0;
+  if (hasNews) done.push(...changes.lines, ...(hands.stoppedWrite ? [`⚠ ${STOPPED_WRITE}`] : []));
+  else done.push(`∅ ничего не изменилось${why ? ` — ${why}` : ''}`);
   if (telling.look) done.push('—', await overview(link, signal));
   done.push(...opened);
 }
@@ -105,12 +108,15 @@ const keyOf = ({ link }: ActedPage) => unlessUnanswered(link.bridge('pageKey', {
 const hasMoved = (before: PageKey | null, now: PageKey | null) =>
   before !== null && now !== null && (before.url !== now.url || (now.head !== '' && now.head !== before.head));
 
-async function newTabs(page: ActedPage, { tabs: known }: Before): Promise<readonly string[]> {
-  const isNew = ({ id }: { readonly id: string }) => !known.has(id);
-  if (!(await page.tabs()).some(isNew)) return [];
-  // Their titles come with their first lines.
-  await pause(NEW_TAB_MS, page.signal);
-  const lines = (await page.tabs()).filter(isNew).map(async (tab) => {
+const openedSince = async (page: ActedPage, { tabs: known }: Before) =>
+  (await page.tabs()).filter(({ id }) => !known.has(id));
+
+async function newTabs(page: ActedPage, before: Before): Promise<readonly string[]> {
+  const opened = await openedSince(page, before);
+  if (opened.length === 0) return [];
+  // Their titles come with their first lines, and what they want to send with the rest.
+  await comesToRest(() => opened.some(({ id }) => page.isLoading(id)), NEW_TAB_MOST_MS, page.signal);
+  const lines = (await openedSince(page, before)).map(async (tab) => {
     const active = tab.active ? ' (теперь активна)' : '';
     if (!(await page.isAllowed(tab))) return `↗ новая вкладка на сайте без согласия человека${active}`;
     return `↗ новая вкладка: ${shownTitle(tab) || '…'} · ${shownAddress(tab.url)}${active}`;

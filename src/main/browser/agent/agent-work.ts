@@ -1,4 +1,4 @@
-import type { WebPage, WebRequest } from '../../../platform/web/web-pages.ts';
+import type { WebPage } from '../../../platform/web/web-pages.ts';
 import type { BrowserTab } from '../../../shared/browser-thread.ts';
 import { faultKind, type Logger } from '../../log/logger.ts';
 import { pause } from '../../time/clock.ts';
@@ -11,7 +11,7 @@ import type { AgentTabs, MovedTab, NavigationTarget, TabPicture, TabSummary, Tab
 import { comesToRest } from './come-to-rest.ts';
 import type { HandoffDesk } from './handoff-desk.ts';
 import { SecretsNotMasked } from './masked-picture.ts';
-import type { PageActs, TabHands } from './page-acts.ts';
+import type { TabHands } from './page-acts.ts';
 import { type OwnedPageLink, openPageLink } from './page-link.ts';
 import { PdfReadings, type PdfSource } from './pdf-readings.ts';
 import { TabClosed } from './stop-errors.ts';
@@ -20,14 +20,12 @@ const MAX_AGENT_TABS = 6;
 const NAVIGATION_WAIT_MS = 20_000;
 const STEP_BEGINS_MS = 1500;
 const MAX_SHOWN_ADDRESS = 2000;
-const WRITES: ReadonlySet<string> = new Set(['POST', 'PUT', 'PATCH', 'DELETE']);
 
 /** The tabs of an account, as far as the agent may change them. */
 export interface TabsOfAccount {
   find(sessionID: string): ChatTabs | undefined;
   /** In a chat that may have had none. */
   add(sessionID: string): { readonly chat: ChatTabs; readonly tab: Tab };
-  awake(): readonly Tab[];
   isOnScreen(tab: Tab): boolean;
   /** The person has a page of this chat before them. */
   isWatched(chat: ChatTabs): boolean;
@@ -93,22 +91,6 @@ export class AgentWork implements AgentTabs {
       this.#linkTo(tab)?.rest(how);
       this.#deps.tabs.changed(tab);
     }
-  }
-
-  /** After the agent's act, until the person's next touch, what a page sends is not what they have asked for. */
-  stopsWrite({ page, address, method, type }: WebRequest): boolean {
-    if (!WRITES.has(method)) return false;
-    const acts = page ? this.#links.get(page)?.acts : this.#actsBehind(address);
-    if (!acts?.isAgents) return false;
-    // The person has taken the tab elsewhere since, and many a page sends data to show anything at all.
-    if (this.#deps.tabs.awake().some((tab) => tab.page === page && tab.pressedAt > acts.actedAt)) return false;
-    // A page counts its visitors whatever they do.
-    if (type !== 'Ping') acts.noteStoppedWrite(method);
-    return true;
-  }
-
-  takeWindow(tab: Tab): boolean {
-    return this.#linkTo(tab)?.acts.takeWindow() ?? false;
   }
 
   /** It has left its chat. */
@@ -229,7 +211,7 @@ export class AgentWork implements AgentTabs {
       tab.calls.lend(pending !== null);
       this.#deps.tabs.changed(tab);
     };
-    const link = openPageLink({ page: tab.page, onHandoff, logger: this.#deps.logger });
+    const link = openPageLink({ page: tab.page, hand: tab.hand, onHandoff, logger: this.#deps.logger });
     this.#links.set(tab.page, link);
     if (this.#engaged.has(tab)) this.#engage(tab);
     return link;
@@ -263,14 +245,6 @@ export class AgentWork implements AgentTabs {
 
   #linkTo({ page }: Tab): OwnedPageLink | undefined {
     return page ? this.#links.get(page) : undefined;
-  }
-
-  /** A site's service worker sends for its pages, and doesn't say for which: for the one that was used last. */
-  #actsBehind(address: string): PageActs | undefined {
-    const host = URL.parse(address)?.host;
-    const pages = this.#deps.tabs.awake().filter((tab) => URL.parse(tab.url)?.host === host);
-    const personAt = Math.max(...pages.map(({ pressedAt }) => pressedAt));
-    return pages.flatMap((tab) => this.#linkTo(tab)?.acts ?? []).find(({ actedAt }) => actedAt > personAt);
   }
 
   #find(sessionID: string, tabId: string): { readonly chat?: ChatTabs; readonly tab?: Tab } {
@@ -315,14 +289,14 @@ async function settled(chat: ChatTabs, tab: Tab, stop: AbortSignal): Promise<Mov
 }
 
 function summaryOf(chat: ChatTabs, tab: Tab): TabSummary {
-  const { id, url, title, openedBy, steered, personSite, failure, page } = tab;
+  const { id, url, title, openedBy, hand, failure, page } = tab;
   return {
     id,
     url,
     title,
     openedBy,
-    steered,
-    personSite,
+    steered: hand.steered,
+    personSite: hand.personSite,
     active: tab === chat.agentTab,
     loaded: page !== null,
     failure,

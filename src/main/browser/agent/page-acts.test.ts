@@ -176,6 +176,19 @@ test('a page that the person goes to after the agent has acted may ask for its c
   await says('Здесь');
 }, 60_000);
 
+test('the answer to a form is loaded anew for the person, not for the agent', async () => {
+  const { chat, id, act, input, says } = await visit('/form', 'Форма');
+  input(pointer('down', 60, 80), pointer('up', 60, 80));
+  await says('Принято');
+  tabs.turns.started(chat);
+  await act([{ primitive: 'click', target: { x: 300, y: 300 } }]);
+  expect(await tabs.agent.navigateForAgent(chat, id, { move: 'reload' })).toBe('resends-form');
+  const sent = () => asked.filter((line) => line === 'POST /sent');
+  expect(sent()).toHaveLength(1);
+  await tabs.navigate(chat, id, 'reload');
+  await until(() => expect(sent()).toHaveLength(2));
+}, 60_000);
+
 test('a link that opens a window does so for the agent, too', async () => {
   const { id, act, now } = await visit('/chat', 'Чат');
   await act([{ primitive: 'click', target: '#away' }]);

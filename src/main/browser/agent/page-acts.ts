@@ -7,13 +7,10 @@ import type { LogFields, Logger } from '../../log/logger.ts';
 import { pause } from '../../time/clock.ts';
 import { inputsOf } from './agent-input.ts';
 import { throwIfStopped, unlessStopped } from './stop-errors.ts';
+import type { WhoseHand } from './whose-hand.ts';
 
 /** An input that the page hasn't answered by then has arrived all the same: it may have opened a dialog. */
 const INPUT_LATE_MS = 3000;
-/** A page opens its window by then. */
-const WINDOW_MS = 5000;
-/** What the agent's press makes a page send may leave a moment later: whoever only scrolls hasn't asked for that. */
-const SENDING_MS = 5000;
 /** A page that hangs must not keep the next act waiting. */
 const CLOSING_MS = 1000;
 
@@ -25,12 +22,13 @@ export interface TabHands {
   idle(): Promise<void>;
   /** Stops forms that the agent's input would send, in the document that is there now. */
   arm(): Promise<void>;
-  /** Since the act began the page wanted to send data, and was stopped: that step is the person's. */
+  /** Since the act began the page, or a window from it, wanted to send data and was stopped: that step is the person's. */
   readonly stoppedWrite: boolean;
 }
 
 interface PageActsNeeds {
   readonly page: WebPage;
+  readonly hand: WhoseHand;
   readonly ask: AskPage;
   readonly tools: Pick<PageTools, 'run' | 'input' | 'beforePerson'>;
   readonly logger: Logger;
@@ -52,11 +50,6 @@ export class PageActs {
   #signal: AbortSignal | null = null;
   /** Where the cursor holds the button down. */
   #held: Pointer | null = null;
-  /** Nobody else has touched the page since the agent did. */
-  #isAgents = false;
-  #actedAt = Number.NEGATIVE_INFINITY;
-  #writesStopped = 0;
-  #windowsLeft = 0;
   /** Of the present document. */
   readonly #logged = new Set<string>();
 
@@ -64,37 +57,12 @@ export class PageActs {
     this.#needs = needs;
     needs.page.onEvent((event) => {
       if (event.kind === 'leaving') this.#logged.clear();
-      if (event.kind !== 'touched') return;
-      this.#windowsLeft = 0;
-      if (event.how !== 'wheel' || performance.now() - this.#actedAt > SENDING_MS) this.#isAgents = false;
     });
   }
 
   /** Its form would be sent by the key that was meant for the last one. */
   takeDocument(): void {
     if (this.#signal) this.#begin().catch(() => {}); // It has gone on.
-  }
-
-  /** Data that the page sends now is sent because of the agent. */
-  get isAgents(): boolean {
-    return this.#isAgents;
-  }
-
-  /** When the agent last did something here. */
-  get actedAt(): number {
-    return this.#actedAt;
-  }
-
-  noteStoppedWrite(method: string): void {
-    this.#writesStopped += 1;
-    this.#logOnce('Stopped a data write a page sent after the agent acted', { method });
-  }
-
-  /** One for each act: the agent has pressed a link that opens a window. */
-  takeWindow(): boolean {
-    if (performance.now() - this.#actedAt > WINDOW_MS) return false;
-    this.#windowsLeft -= 1;
-    return this.#windowsLeft >= 0;
   }
 
   /** Settles as the work does, and leaves nothing pressed in the page. */
@@ -117,20 +85,18 @@ export class PageActs {
   }
 
   async #act<Result>(work: (hands: TabHands, signal: AbortSignal) => Promise<Result>, signal: AbortSignal) {
-    const writesBefore = this.#writesStopped;
-    const stoppedWrite = () => this.#writesStopped > writesBefore;
+    const { hand } = this.#needs;
+    const writesBefore = hand.writesStopped;
     const hands: TabHands = {
       press: (key) => this.#queue(inputsOf({ op: 'key', key })).then(() => {}),
       idle: () => this.#lastInput,
       arm: () => this.#begin().catch(() => {}), // Whoever acts there hears that it hangs.
       get stoppedWrite() {
-        return stoppedWrite();
+        return hand.writesStopped > writesBefore;
       },
     };
     this.#signal = signal;
-    this.#isAgents = true;
-    this.#actedAt = performance.now();
-    this.#windowsLeft = 1;
+    hand.agentBegins();
     try {
       await this.#begin();
       throwIfStopped(signal);
@@ -195,7 +161,7 @@ export class PageActs {
 
   /** Behind what was asked for before: the protocol keeps the order, and in a hidden page each answer takes its time. */
   #queue(inputs: readonly ToolInput[]): Promise<InputOutcome> {
-    if (!this.#signal?.aborted) this.#actedAt = performance.now();
+    if (!this.#signal?.aborted) this.#needs.hand.agentActs();
     const given = Promise.allSettled(inputs.map((input) => this.#give(input))).then((results): InputOutcome => {
       const failed = results.find((result) => result.status === 'rejected');
       const sent = results.some((result) => result.status === 'fulfilled');

@@ -9,6 +9,7 @@ import type { WebPage } from '../../../platform/web/web-pages.ts';
 import { temporaryFolder } from '../../engine/test-engine.ts';
 import { createTestLog } from '../../server/test-log.ts';
 import { openPageLink } from './page-link.ts';
+import { WhoseHand } from './whose-hand.ts';
 
 /** Secrets as they stand readable on real pages; the frame is another site's. */
 const PAGES: Readonly<Record<string, (secret: string) => string>> = {
@@ -23,6 +24,7 @@ const PAGES: Readonly<Record<string, (secret: string) => string>> = {
     `<iframe src="${other}/stuck"></iframe><script>onmessage = () => { document.title = 'Готово'; }</script>`,
   '/stuck': () => `<script>top.postMessage(1, '*'); setTimeout(() => { for (;;); }, 100);</script>`,
 };
+const LINK_NEEDS = { hand: new WhoseHand({ openedBy: 'person' }), onHandoff() {}, logger: createTestLog().logger };
 const server = createServer(({ url = '' }, response) => {
   const [path = '', secret = ''] = url.split('?');
   response
@@ -68,7 +70,7 @@ test('the scripts of a page answer in each of its documents', async () => {
   const page = open();
   await visit(page, '/empty', 'Пусто');
   await vi.waitFor(() => expect(page.state.loading).toBe(false));
-  const link = openPageLink({ page, onHandoff() {}, logger: createTestLog().logger });
+  const link = openPageLink({ page, ...LINK_NEEDS });
   const heard: string[] = [];
   link.listen((event) => heard.push(event.kind === 'page' ? event.message.kind : event.kind));
   expect(await link.bridge('ping', {})).toBe('pong');
@@ -81,7 +83,7 @@ test('the scripts of a page answer in each of its documents', async () => {
 
 test('a picture shows no secret, in no frame, and there is none while a frame hangs', async () => {
   const page = open();
-  const link = openPageLink({ page, onHandoff() {}, logger: createTestLog().logger });
+  const link = openPageLink({ page, ...LINK_NEEDS });
   const pictureOf = async (secret: string) => {
     await visit(page, `/login?${secret}`, 'Готово');
     return Buffer.from((await link.picture()).jpeg).toString('base64');

@@ -12,6 +12,7 @@ import { HandoffDesk } from './handoff-desk.ts';
 import { takePicture } from './masked-picture.ts';
 import { PageActs } from './page-acts.ts';
 import { SpiritLife } from './spirit-life.ts';
+import type { WhoseHand } from './whose-hand.ts';
 
 const WORLD = 'orvanta-browser';
 const BINDING = '__orvantaMain';
@@ -61,12 +62,14 @@ const FILLING: ReadonlySet<string> = new Set(['type', 'choose', 'slide']);
 
 interface PageLinkNeeds {
   readonly page: WebPage;
+  /** Of the tab. */
+  readonly hand: WhoseHand;
   /** A button waits for the person, or does no longer. */
   readonly onHandoff: (desk: HandoffDesk) => void;
   readonly logger: Logger;
 }
 
-export function openPageLink({ page, onHandoff, logger }: PageLinkNeeds): OwnedPageLink {
+export function openPageLink({ page, hand, onHandoff, logger }: PageLinkNeeds): OwnedPageLink {
   const events = createListeners<PageLinkEvent>();
   const handoff: HandoffDesk = new HandoffDesk(() => onHandoff(handoff));
   let navigations = 0;
@@ -122,7 +125,7 @@ export function openPageLink({ page, onHandoff, logger }: PageLinkNeeds): OwnedP
     isFilledIn ||= steps.some(({ primitive }) => FILLING.has(primitive));
     return ask(name, args, timeoutMs);
   };
-  const acts = new PageActs({ page, ask: askInTurn, tools, logger });
+  const acts = new PageActs({ page, hand, ask: askInTurn, tools, logger });
   const veil = (on: boolean) => void ask('spirit.veil', { on }).catch(() => {}); // Then the cursor is in the picture.
 
   return {
