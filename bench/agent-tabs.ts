@@ -32,8 +32,10 @@ export function openAgentTabs(site: Site) {
     },
     async call(chat: string, tool: string, args: object): Promise<string> {
       const begun = new Set<() => void>();
+      const active = (await tabs.thread(chat))?.activeTabId ?? null;
       const { output } = await runBrowserTool({
         ...{ sessionID: chat, tool, args: { ...args }, consented: [], tabs: tabs.agent, reads },
+        known: { active, pages: new Map() },
         isSiteAllowed: () => true,
         signal: new AbortController().signal,
         workIn: (tabId) => begun.add(tabs.agent.agentAtWork(chat, tabId)),

@@ -56,6 +56,16 @@ test('a site is allowed once and for all, the one behind its redirect is asked a
   expect(await app.page.getByRole('main').innerText()).not.toContain('Судовой журнал');
 });
 
+test('an answer that is given anew presses nothing by the numbers of a page that the first one has left', async () => {
+  await browser.visit('/cabins');
+  await expect.poll(() => answerTo(callOf('look'))).toContain('[l2 Каюта 1]');
+  expect(await answerTo(callOf('go', { ref: 'l2' }))).toContain('→ Каюта 1');
+  await app.page.getByRole('button', { name: 'Сгенерировать заново' }).last().click();
+  await app.page.getByText('✗ клик: номер с другой страницы').waitFor();
+  await app.stop.waitFor({ state: 'detached' });
+  expect(await browser.tabs()).toEqual(['Каюта 1']);
+});
+
 test('the agent searches a shop, leaves the last press to the person, and names what was found', async () => {
   await browser.visit('/shop', site.other);
   await app.say('Найди фонарь');

@@ -40,7 +40,8 @@ it('asks for each site that the tool needs, and repeats the call with the consen
   });
   const answer = await forward(host, 'look', { tabId: 't1' }, { ...context, sessionID: 'subtask' });
   expect(answer).toEqual({ output: 'The page', metadata: { browserTab: { id: 't1' } } });
-  const call = { sessionID: 'chat', tool: 'look', args: { tabId: 't1' } };
+  const caller = { conversation: 'subtask', message: context.messageID };
+  const call = { sessionID: 'chat', ...caller, tool: 'look', args: { tabId: 't1' } };
   expect(calls.map(({ body }) => body)).toEqual([
     call,
     { ...call, consented: ['https://a.example'] },

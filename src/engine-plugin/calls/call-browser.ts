@@ -23,12 +23,13 @@ export async function forward(
   context: ToolContext,
 ): Promise<ToolResult> {
   const sessionID = await chatOf(host.client, context.sessionID, context.abort);
+  const caller = { conversation: context.sessionID, message: context.messageID };
   const consented: string[] = [];
   const before: JsonObject[] = [];
   let next: BrowserCall | null = { tool, args };
   let answer: JsonObject = {};
   while (next) {
-    answer = await call(host, { ...next, sessionID, ...(consented.length > 0 && { consented }) }, context);
+    answer = await call(host, { ...next, ...caller, sessionID, ...(consented.length > 0 && { consented }) }, context);
     const { consent } = answer;
     if (!isJsonObject(consent)) break;
     if (consented.length === MAX_SITE_CONSENTS || typeof consent.origin !== 'string') {

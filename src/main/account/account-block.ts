@@ -8,6 +8,7 @@ import type { StateNotice } from '../../shared/state-notice.ts';
 import type { AgentTabs } from '../browser/agent/agent-tabs.ts';
 import { type AgentSites, createAgentSites } from '../browser/agent-sites.ts';
 import { type BrowserReads, createBrowserReads } from '../browser/browser-reads.ts';
+import { ToldTabs } from '../browser-tools/told-tabs.ts';
 import type { BugReportQueue } from '../bug-reports/bug-report-queue.ts';
 import { provisionedChartCards } from '../chat/chart-cards/chart-cards.ts';
 import { createKeptRecordings, type KeptRecordings } from '../chat/kept-recordings.ts';
@@ -146,6 +147,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
   const cutOffAnswers = createCutOffAnswers(paths.cutOffAnswers, logger);
   const browserReads = createBrowserReads({ file: paths.browserReads, onChange: notices.browserReads, logger });
   const agentSites = createAgentSites({ file: paths.agentSites, onChange: notices.agentSites, logger });
+  const toldTabs = new ToldTabs();
 
   const skills = createAccountSkills({
     gate,
@@ -189,6 +191,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     showArtifact,
     browser: { tabs: inputs.agentTabs, isSiteAllowed: agentSites.allows },
     browserReads,
+    toldTabs,
     hub: inputs.hub,
     places: inputs.places,
     folderOf: (session) => chat.folderOf(session),
@@ -211,6 +214,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     cutOffAnswers.forgetChat(sessionID);
     contextBreakdowns.discard(sessionID);
     browserReads.forget(sessionID);
+    toldTabs.forget(sessionID);
     notices.chatGone(sessionID);
   };
   // Of one kind of engine event, the window hears first, then the tasks, then the server's mirror, then the chats.
@@ -235,8 +239,11 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     knownChats,
     grantedFolders: inputs.grantedFolders,
     mirror,
-    contextBreakdowns,
     forgetChat,
+    onReverted(sessionID) {
+      contextBreakdowns.forget(sessionID);
+      toldTabs.forget(sessionID);
+    },
     tableChoices,
     earlierVariants,
     cutOffAnswers,

@@ -17,7 +17,6 @@ import { createDocumentReader } from '../office/attached-documents/document-read
 import { threadFiles } from '../server/library/box-files.ts';
 import { boxThreadsReader } from '../server/threads/box-threads.ts';
 import { createFailureReporterSwitch } from '../telemetry/failure-reporter-switch.ts';
-import type { ContextBreakdownStore } from '../tools/context/context-breakdown-store.ts';
 import type { AccountGate } from './account-gate.ts';
 import type { AccountNotices } from './account-notices.ts';
 import type { ChatMirror } from './chat-mirror.ts';
@@ -29,7 +28,6 @@ interface AccountChatDeps {
   readonly knownChats: KnownChats;
   readonly grantedFolders: GrantedFolders;
   readonly mirror: ChatMirror;
-  readonly contextBreakdowns: ContextBreakdownStore;
   readonly tableChoices: TableChoicesStore;
   readonly canEditPresentations: () => boolean;
   readonly earlierVariants: EarlierVariants;
@@ -37,6 +35,8 @@ interface AccountChatDeps {
   readonly browserReads: BrowserReads;
   /** The chat is deleted. */
   forgetChat(sessionID: string): void;
+  /** Its last messages are gone. */
+  onReverted(sessionID: string): void;
   onTurnFolder(directory: string): void;
   readonly notices: AccountNotices;
   readonly logger: Logger;
@@ -46,7 +46,7 @@ export type AccountChat = ReturnType<typeof createAccountChat>['chat'];
 
 /** The account's chats, what people bring into them, and what is done for them when the engine comes up. */
 export function createAccountChat(deps: AccountChatDeps) {
-  const { gate, engine, directories, mirror, contextBreakdowns, notices, logger } = deps;
+  const { gate, engine, directories, mirror, notices, logger } = deps;
   const guard = createCompactionGuard({
     abort: (session) => chat.abort(session),
     settle: (task) => chat.settleCompactionTask(task),
@@ -93,7 +93,7 @@ export function createAccountChat(deps: AccountChatDeps) {
     },
     onTemporaryDiscarded: deps.forgetChat,
     onCompactionChanged: notices.contextBreakdownChanged,
-    onReverted: contextBreakdowns.forget,
+    onReverted: deps.onReverted,
     onTurnFolder: deps.onTurnFolder,
     onTurnStart(turn) {
       const { sessionID } = turn;

@@ -1,6 +1,7 @@
 import { messageOf } from '../../shared/message-of.ts';
 import type { BrowserReads } from '../browser/browser-reads.ts';
 import { type BrowserRouteDeps, createBrowserRoute } from '../browser-tools/browser-route.ts';
+import type { ToldTabs } from '../browser-tools/told-tabs.ts';
 import type { Scheduler } from '../chat/tasks/scheduler/scheduler.ts';
 import { createTasksRoute } from '../chat/tasks/tools/tasks-route.ts';
 import { createArtifactRoute } from '../dashboards/artifact-route.ts';
@@ -36,6 +37,7 @@ export interface AgentToolsDeps extends Pick<LocalFilesDeps, 'folderOf' | 'place
   readonly showArtifact: ShowArtifact;
   readonly browser: Pick<BrowserRouteDeps, 'tabs' | 'isSiteAllowed'>;
   readonly browserReads: BrowserReads;
+  readonly toldTabs: ToldTabs;
   readonly hub?: DocumentHub | undefined;
   readonly clock: Clock;
   /** Where the context sizes are kept. */
@@ -87,7 +89,7 @@ export function createAgentTools(deps: AgentToolsDeps): AgentTools {
   });
   const offered: TokenEndpointDeps = {
     artifact: createArtifactRoute(deps.showArtifact),
-    browser: createBrowserRoute({ ...deps.browser, reads: deps.browserReads, logger }),
+    browser: createBrowserRoute({ ...deps.browser, reads: deps.browserReads, told: deps.toldTabs, logger }),
     context: createContextRoute(contextBreakdowns),
     kernel: createKernelRoute(createRunPython({ server: boxKernel(gate), isTemporary, clock: deps.clock })),
     library: createLibraryRoute(answerLibraryCall),

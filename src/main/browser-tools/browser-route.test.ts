@@ -51,7 +51,7 @@ test('no tool tells a secret, not even one that its site shows', async () => {
     ...['код', 'карт', 'парол'].map((text) => textOf('till', 'find', { text })),
   ]);
   expect(told[1]).toContain('[f2 text «Пароль» =••• 👤 секрет]');
-  const all = told.join('\n');
+  const all = told.join('\n').replace(/⏱ \d+/g, '');
   expect(all).not.toMatch(/9\s*0\s*6\s*4/);
   expect(all).not.toMatch(/\b(?:morskaya|730415|1111|12\/27|358|481926|5500)\b/);
   expect((await call('till', 'screenshot')).attachments).toMatchObject([

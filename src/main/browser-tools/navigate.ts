@@ -6,8 +6,16 @@ import { addressFromInput } from '../browser/typed-address.ts';
 import { pageContent } from './page-content.ts';
 import { shownAddress, shownTitle } from './shown-address.ts';
 import { askFirst, requestForTab, siteRequest } from './site-request.ts';
-import { chosenTab, DIALOG_WAITS, interruption, READ_NOT_RECORDED, unknownTab, unreadable } from './tab-problems.ts';
-import { about, type Told, type ToolAnswer, type ToolRun, timed } from './tool-run.ts';
+import {
+  chosenTab,
+  DIALOG_WAITS,
+  interruption,
+  READ_NOT_RECORDED,
+  tabToActIn,
+  unknownTab,
+  unreadable,
+} from './tab-problems.ts';
+import { about, type Told, type ToolAnswer, type ToolRun, telling, timed } from './tool-run.ts';
 
 type Move = Extract<NavigationTarget, { move: string }>['move'];
 
@@ -38,7 +46,9 @@ export async function navigate(run: ToolRun, open: readonly TabSummary[]): Promi
   if (!target) return BAD_ADDRESS;
   const address = 'url' in target ? target.url : null;
   const opensTab = address !== null && (newTab === true || (open.length === 0 && typeof tabId !== 'string'));
-  const tab = opensTab ? null : chosenTab(open, tabId);
+  // A page of the person's would go, with what they have written in it, where the model means another tab.
+  const choose = run.known.active === null ? () => chosenTab(open, tabId) : () => tabToActIn(run, open);
+  const tab = opensTab ? null : choose();
   if (tab && 'outcome' in tab) return tab;
   const consent = address !== null && siteRequest(run, address, { navigation: true });
   if (consent) return askFirst(consent);
@@ -100,7 +110,7 @@ function arrived(run: ToolRun, { tab, settled }: MovedTab): ToolAnswer {
   }
   const line = { tabId: tab.id, url: shownAddress(tab.url), title: shownTitle(tab), ...status };
   const output = [pageContent(JSON.stringify(line)), ...(problem ? [problem.output] : [])].join('\n');
-  return about(tab, timed(run, { outcome: problem?.outcome ?? 'done', output }));
+  return { ...about(tab, timed(run, { outcome: problem?.outcome ?? 'done', output })), ...telling(tab, { key: null }) };
 }
 
 function targetOf(asked: unknown): NavigationTarget | null {

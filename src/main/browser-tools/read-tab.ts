@@ -3,14 +3,15 @@ import { cutText } from '../../shared/cut-text.ts';
 import type { TabSummary } from '../browser/agent/agent-tabs.ts';
 import { forgetFill } from './acting/fill-form.ts';
 import { pageContent } from './page-content.ts';
-import { PAGE_READINGS } from './reading/page-readings.ts';
+import { withNumbers } from './reading/overview.ts';
+import { NUMBERING, PAGE_READINGS } from './reading/page-readings.ts';
 import { unlessUnanswered } from './reading/page-silence.ts';
 import { UNTIL_PERSON } from './reading/watch-person.ts';
 import { shownAddress } from './shown-address.ts';
 import { unlessElsewhere } from './site-request.ts';
 import { interruption, NO_ANSWER, unknownTab } from './tab-problems.ts';
 import { pageText } from './text-window.ts';
-import { about, placeNow, type ToolAnswer, type ToolRun, timed } from './tool-run.ts';
+import { about, placeNow, type ToolAnswer, type ToolRun, telling, timed } from './tool-run.ts';
 
 const PDF = 'application/pdf';
 /** More would leave the chat no room. */
@@ -37,10 +38,12 @@ export async function readTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswer
   const head = tool === BROWSER_WATCH && args.until === UNTIL_PERSON ? '' : takeNews();
   const told = (text: string) => (head ? `${head}\n${text}` : text);
   const isPdf = async () => (await unlessUnanswered(link.bridge('contentType', {}), () => '')) === PDF;
-  const readHere = async (signal: AbortSignal) =>
-    tool === BROWSER_READ && (await isPdf())
-      ? null
-      : read({ link, tabId: id, place: () => placeNow(run, tab), signal, takeNews }, args);
+  const page = { link, tabId: id, place: () => placeNow(run, tab), told: {}, takeNews };
+  const readHere = async (signal: AbortSignal) => {
+    if (tool === BROWSER_READ && (await isPdf())) return null;
+    const readPage = () => read({ ...page, signal }, args);
+    return NUMBERING.has(tool) ? withNumbers({ ...page, signal }, readPage) : readPage();
+  };
   try {
     const reading = await tabs.holdTab(sessionID, id, readHere, run.signal, args.until !== UNTIL_PERSON);
     const answer =
@@ -48,7 +51,8 @@ export async function readTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswer
         ? await pageText(run, tab)
         : await unlessElsewhere(run, tab, (now) => {
             const output = pageContent(toldText(told(reading.output), now.url));
-            return about(now, timed(run, { outcome: head ? 'person-decided' : reading.outcome, output }));
+            const outcome = head ? 'person-decided' : reading.outcome;
+            return { ...about(now, timed(run, { outcome, output })), ...telling(now, page.told) };
           });
     if (reading === null || answer.consent) link.handoff.giveBack(news);
     return answer;

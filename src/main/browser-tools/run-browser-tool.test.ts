@@ -31,6 +31,8 @@ test('each answer says what has come of the call', async () => {
     ['navigate', to('/messenger'), 'done'],
     ['go', { text: 'Послать' }, 'left-to-person'],
     ['navigate', to('/order'), 'done'],
+    // Nothing on that page has a number yet; the refusal gives them.
+    ['fill', { values: { f99: 'x' } }, 'other-page'],
     ['fill', { values: { f99: 'x' } }, 'no-such-field'],
     ['fill', { values: { Пароль: 'x' } }, 'nothing-filled'],
     ['fill', order('Такой нет'), 'not-handed-over'],

@@ -11,7 +11,7 @@ import { PAGE_READINGS } from './reading/page-readings.ts';
 import { screenshot } from './screenshot.ts';
 import { shownAddress, shownTitle } from './shown-address.ts';
 import { askFirst, requestForTab } from './site-request.ts';
-import { chosenTab, READ_NOT_RECORDED, TURN_STOPPED, UNAVAILABLE, unreadable } from './tab-problems.ts';
+import { chosenTab, READ_NOT_RECORDED, TURN_STOPPED, tabToActIn, UNAVAILABLE, unreadable } from './tab-problems.ts';
 import { about, done, type SiteRequest, type ToolAnswer, type ToolRun, timed } from './tool-run.ts';
 
 const WITHHELD_TITLE = "[needs the person's consent to this site]";
@@ -22,7 +22,7 @@ const TOOLS: ReadonlyMap<string, Tool> = new Map([
   [BROWSER_TABS, listTabs],
   [BROWSER_NAVIGATE, navigate],
   [BROWSER_SCREENSHOT, onTab(screenshot)],
-  ...ACTING_TOOLS.map((name) => [name, onTab(actInTab, requestToAct)] as const),
+  ...ACTING_TOOLS.map((name) => [name, onTab(actInTab, requestToAct, tabToActIn)] as const),
   ...Object.keys(PAGE_READINGS).map((name) => [name, onTab(readTab)] as const),
 ]);
 
@@ -45,9 +45,10 @@ function onTab(
   look: (run: ToolRun, tab: TabSummary) => Promise<ToolAnswer>,
   request: (run: ToolRun, tab: TabSummary, open: readonly TabSummary[]) => SiteRequest | null = (run, tab) =>
     requestForTab(run, tab),
+  choose = ({ args }: ToolRun, open: readonly TabSummary[]) => chosenTab(open, args.tabId),
 ): Tool {
   return async (run, open) => {
-    const tab = chosenTab(open, run.args.tabId);
+    const tab = choose(run, open);
     if ('outcome' in tab) return tab;
     const consent = request(run, tab, open);
     if (consent) return askFirst(consent);
@@ -74,5 +75,7 @@ async function listTabs(run: ToolRun, open: readonly TabSummary[]): Promise<Tool
       status: loaded ? status : 'unloaded',
     };
   });
-  return timed(run, done(pageContent(JSON.stringify(entries))));
+  const front = entries.find(({ active }) => active);
+  const answer = timed(run, done(pageContent(JSON.stringify(entries))));
+  return { ...answer, ...(front && { told: { active: front.id } }) };
 }

@@ -47,6 +47,22 @@ export function chosenTab(open: readonly TabSummary[], tabId: unknown): TabSumma
   return open.find(({ active }) => active) ?? open[0] ?? NO_TABS;
 }
 
+/**
+ * The same for acts, which change what they meet: without a `tabId` the model means the tab that it was last told of, and
+ * the person may look at another one by now.
+ */
+export function tabToActIn({ args, known }: ToolRun, open: readonly TabSummary[]): TabSummary | Told {
+  const tab = chosenTab(open, args.tabId);
+  if ('outcome' in tab || tab.id === args.tabId || tab.id === known.active) return tab;
+  // There is no other that it could mean.
+  if (known.active === null && open.length === 1) return tab;
+  const output =
+    known.active === null
+      ? `✗ вкладка не названа — ничего не сделано\nАктивна ${tab.id}: что в ней, покажет look.`
+      : `✗ активна уже другая вкладка — ничего не сделано\nТы знаешь ${known.active}, а активна ${tab.id}. Назови нужную в tabId; что в ней, покажет look.`;
+  return { outcome: 'other-page', output };
+}
+
 /** Why nothing can be read there, or null. */
 export function unreadable({ id, url, failure, loaded }: TabSummary): Told | null {
   if (url === '') return { outcome: 'no-page', output: `The tab ${id} is empty: no page is open in it yet.` };

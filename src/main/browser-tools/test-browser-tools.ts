@@ -11,6 +11,7 @@ import { createBrowserReads } from '../browser/browser-reads.ts';
 import { temporaryFolder } from '../engine/test-engine.ts';
 import { createTestLog } from '../server/test-log.ts';
 import { type BrowserReply, createBrowserRoute } from './browser-route.ts';
+import { ToldTabs } from './told-tabs.ts';
 
 const BOUNDS = { x: 0, y: 0, width: 900, height: 700 };
 
@@ -33,7 +34,7 @@ export async function startBrowserTools() {
   const { tabs } = browser;
   const reads = createBrowserReads({ file: join(dataFolder, 'reads.json'), onChange() {}, logger });
   const { handle } = createBrowserRoute({
-    ...{ tabs: tabs.agent, reads, logger },
+    ...{ tabs: tabs.agent, reads, told: new ToldTabs(), logger },
     isSiteAllowed: (origin) => allowed.has(origin),
   });
   const server = createServer((request, response) => {
@@ -59,13 +60,14 @@ export async function startBrowserTools() {
   return {
     ...{ site, tabs, route, allowed, lines, answerDialog, post, call },
     textOf: async (...asked: Parameters<typeof call>) => (await call(...asked)).output,
-    /** Opens a page that the person has chosen and sees. */
+    /** Opens a page that the person has chosen and sees. The model knows of its tab, not of the page. */
     async visit(sessionID: string, path: string): Promise<void> {
       tabs.place(sessionID, BOUNDS);
       const arrived = site.arrival(path);
       await tabs.open(sessionID, site.origin + path, {});
       await arrived;
       await vi.waitFor(async () => expect((await tabs.thread(sessionID))?.tabs.at(-1)?.loading).toBe(false), 10_000);
+      await call(sessionID, 'tabs');
     },
     async close() {
       await browser.close();

@@ -2,8 +2,9 @@ import type { JsonObject } from '../../contract/json-object.ts';
 import type { BrowserOutcome } from '../../shared/browser-outcome.ts';
 import type { AgentTabs, TabSummary } from '../browser/agent/agent-tabs.ts';
 import type { BrowserReads } from '../browser/browser-reads.ts';
-import type { PagePlace } from './reading/overview.ts';
+import type { PagePlace, PageTold } from './reading/overview.ts';
 import { shownAddress, shownTitle } from './shown-address.ts';
+import type { KnownTabs, TabNews } from './told-tabs.ts';
 
 /** One call of a browser tool, with what it may use. */
 export interface ToolRun {
@@ -15,6 +16,8 @@ export interface ToolRun {
   readonly signal: AbortSignal;
   readonly tabs: AgentTabs;
   readonly reads: BrowserReads;
+  /** By the model that makes the call. */
+  readonly known: KnownTabs;
   readonly isSiteAllowed: (site: string) => boolean;
   /** The person sees the agent at work there until the call is over. */
   workIn(tabId: string): void;
@@ -33,6 +36,8 @@ export const done = (output: string): Told => ({ outcome: 'done', output });
 export interface ToolAnswer extends Told {
   /** The one it is about. */
   readonly tab?: { readonly id: string; readonly url: string };
+  /** What the model knows of the tabs by it; without this, that `tab` is the active one. */
+  readonly told?: TabNews;
   readonly attachments?: readonly ToolAttachment[];
   /** The person has to agree first. */
   readonly consent?: SiteRequest;
@@ -81,3 +86,7 @@ export const about = ({ id, url }: TabSummary, told: Told): ToolAnswer => ({
 });
 
 export const timed = (run: ToolRun, { outcome, output }: Told): Told => ({ outcome, output: output + run.timeLine() });
+/** For an answer that is about the tab. */
+export const telling = ({ id }: TabSummary, { key, activeTab = id }: PageTold): { readonly told: TabNews } => ({
+  told: { active: activeTab, ...(key !== undefined && { page: { tabId: id, key } }) },
+});

@@ -69,7 +69,8 @@ export class AccountBrowser {
     frontOf: (sessionID) => this.#chats.get(sessionID)?.active ?? null,
     isOpen: (tab) => this.#chatOf(tab) !== undefined,
     engaged: () => this.agent.engaged,
-    isNeeded: (tab) => this.agent.needs(tab),
+    isAtWork: (tab) => this.agent.isAtWork(tab),
+    holdsWork: (tab) => this.agent.holdsWork(tab),
     mayWake: () => this.#signingOut === null,
     onAsleep: (tab) => this.#push(this.#chatOf(tab)),
   });
@@ -138,6 +139,7 @@ export class AccountBrowser {
         isOnScreen: (tab) => tab === this.#awake.shown,
         isWatched: (chat) => this.#awake.shows(chat.sessionID) && chat.active !== null,
         bringForward: (chat, tab) => void this.#bringForward(chat, tab),
+        used: (tab) => this.#awake.touch(tab),
         changed: (tab) => this.#noteChange(this.#chatOf(tab)),
         showPanel: deps.notices.agentOpened,
       },

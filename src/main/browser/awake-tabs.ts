@@ -16,10 +16,12 @@ interface AwakeTabsDeps {
   /** The tab in front of a chat. */
   frontOf(sessionID: string): Tab | null;
   isOpen(tab: Tab): boolean;
-  /** Those in which the agent works. */
+  /** Those in which the agent has worked in the present turn of their chat. */
   engaged(): readonly Tab[];
-  /** The agent would lose what it has begun there. */
-  isNeeded(tab: Tab): boolean;
+  /** It is there now. */
+  isAtWork(tab: Tab): boolean;
+  /** What it has put into the page would be lost, or the button that waits there for the person. */
+  holdsWork(tab: Tab): boolean;
   /** False while the person is being signed out of the sites. */
   mayWake(): boolean;
   onAsleep(tab: Tab): void;
@@ -78,7 +80,7 @@ export class AwakeTabs {
 
   /** Brings what is awake, what is seen and what the panel shows into agreement. */
   arrange(): void {
-    const { isOpen, engaged, isNeeded, mayWake, onAsleep } = this.#deps;
+    const { isOpen, engaged, mayWake, onAsleep } = this.#deps;
     const { shown } = this;
     if (shown !== this.#lastShown) {
       // The page just left was used until now, but before the one just reached.
@@ -86,21 +88,24 @@ export class AwakeTabs {
       this.#lastShown = shown;
     }
     if (shown && !shown.page && shown.failure === null && shown.url !== '' && mayWake()) shown.wake();
-    const atWork = engaged();
-    for (const tab of this.#sleepBeyondLimit((one) => one === shown || isNeeded(one))) onAsleep(tab);
+    const agents = engaged();
+    for (const tab of this.#sleepBeyondLimit(shown, agents)) onAsleep(tab);
     for (const tab of this.tabs) {
       // It must not believe for a moment that nobody needs it.
-      tab.keepAwake(atWork.includes(tab) ? this.#lastSize : null);
+      tab.keepAwake(agents.includes(tab) ? this.#lastSize : null);
       tab.show(tab === shown && tab.failure === null ? (this.#panel?.bounds ?? null) : null);
     }
   }
 
-  /** Where the person has typed something, it would be lost: such a page goes only when there is no other. */
-  #sleepBeyondLimit(isKept: (tab: Tab) => boolean): readonly Tab[] {
+  /** Where somebody has filled in something, it would be lost: such a page goes only when there is no other. */
+  #sleepBeyondLimit(shown: Tab | null, agents: readonly Tab[]): readonly Tab[] {
+    const { isAtWork, holdsWork } = this.#deps;
     const { tabs } = this;
-    const free = tabs.filter((tab) => !isKept(tab));
-    const order = [...free.filter(({ typedIn }) => !typedIn), ...free.filter(({ typedIn }) => typedIn)];
-    const asleep = order.slice(0, Math.max(tabs.length - MAX_LIVE_PAGES, 0));
+    const lossOf = (tab: Tab) => (tab.typedIn || holdsWork(tab) ? 2 : agents.includes(tab) ? 1 : 0);
+    const asleep = tabs
+      .filter((tab) => tab !== shown && !isAtWork(tab))
+      .sort((one, other) => lossOf(one) - lossOf(other))
+      .slice(0, Math.max(tabs.length - MAX_LIVE_PAGES, 0));
     for (const tab of asleep) tab.sleep();
     return asleep;
   }

@@ -52,7 +52,7 @@ it('leads the engine to the application: its tools, its skills and what it wants
   const shown: unknown[] = [];
   const call = { ...context, callID: 'call', agent: 'orvanta', show: (live: unknown) => void shown.push(live) };
   expect(await look.execute({ tabId: 't1' }, call)).toMatchObject({ output: 'The page' });
-  expect(calls).toEqual([{ sessionID: 'chat', tool: 'look', args: { tabId: 't1' } }]);
+  expect(calls).toMatchObject([{ sessionID: 'chat', tool: 'look', args: { tabId: 't1' } }]);
   expect(shown).toEqual([{ metadata: { step: 1 } }]);
 
   const place = { id: 'm', sessionID: 'chat' };

@@ -17,8 +17,8 @@ export interface ReadingCommands {
     /** `needFields`: a field may have matched; ask again with them. */
     { readonly text: string; readonly needFields: boolean }
   >;
-  /** Makes marks of the targets that the model named. */
-  readonly targets: PageCommand<{ readonly steps: readonly CursorStep[] }, ResolvedSteps>;
+  /** Makes marks of the targets that the model named. `doc`: the page whose numbers it knows, where it may have used some. */
+  readonly targets: PageCommand<{ readonly steps: readonly CursorStep[]; readonly doc?: string | null }, ResolvedSteps>;
   /** The number of each field, by the marks of its elements. */
   readonly fieldIds: PageCommand<{ readonly keys: readonly (readonly string[])[] }, readonly (string | null)[]>;
   /** Marks what may be a field with `data-pfc`, also in components and frames: `cands` of all the `nodes` of the page. */

@@ -7,7 +7,7 @@ import { isInOwnLayer } from '../seeing/own-layer.ts';
 import { parentOf, styleOf } from '../seeing/seen-element.ts';
 import { kindOf } from './element-kinds.ts';
 import { nameOf } from './element-names.ts';
-import { elementOf, peekRef, refOf } from './element-numbers.ts';
+import { elementNumbers, elementOf, peekRef, refOf } from './element-numbers.ts';
 import { leastConsent, windowName, windowOver } from './foreign-windows.ts';
 import { hiddenNote } from './hidden-blocks.ts';
 import { lookAnew } from './page-sight.ts';
@@ -52,14 +52,21 @@ type Fields = Readonly<Record<string, unknown>>;
 const fieldsOf = (value: unknown): Fields => (typeof value === 'object' && value !== null ? (value as Fields) : {});
 
 /** Gives each target of the steps a mark, or says why the first one that fails can't be reached. */
-export function resolveTargets({ steps: wanted }: ReadingCommands['targets']['arguments']): ResolvedSteps {
+export function resolveTargets({ steps: given, doc }: ReadingCommands['targets']['arguments']): ResolvedSteps {
   lookAnew();
   aim = { elements: [], cover: '' };
+  const wanted: readonly CursorStep[] = Array.isArray(given) ? given : [];
   const steps: CursorStep[] = [];
   const lines: (string | null)[] = [];
-  for (const [i, step] of (Array.isArray(wanted) ? wanted : []).entries()) {
+  const failed = (i: number, why: string): ResolvedSteps => {
+    return { steps, lines, error: { i, why: `${verbOf(wanted[i]!)}: ${why}` } };
+  };
+  // Here it is another element's.
+  const strange = doc === undefined || doc === elementNumbers().doc ? -1 : wanted.findIndex(namesNumber);
+  if (strange >= 0) return failed(strange, 'номер с другой страницы');
+  for (const [i, step] of wanted.entries()) {
     const why = resolveStep(step, steps, lines);
-    if (why !== null) return { steps, lines, error: { i, why: `${verbOf(step)}: ${why}` } };
+    if (why !== null) return failed(i, why);
   }
   return { steps, lines, error: null };
 }
@@ -103,6 +110,9 @@ function resolveStep(step: CursorStep, steps: CursorStep[], lines: (string | nul
 }
 
 const isNumber = (value: unknown) => typeof value === 'number';
+
+const namesNumber = ({ target, params }: CursorStep) =>
+  [target, params?.to].some((each) => (typeof each === 'string' ? REF.test(each) : Boolean(fieldsOf(each).ref)));
 
 const textSpec = (target: string): Fields => (REF.test(target) ? { ref: target } : { sel: target });
 

@@ -267,11 +267,25 @@ test.each([
   60_000,
 );
 
+test('a form that notes in the address what was chosen is filled in by number, too, and its button found', async () => {
+  await visit('counted', '/cabins');
+  const changes = `${NEXT_PAGE}; this.form.help?.remove()`;
+  const fields = ['Раз', 'Два'].map((name) => `<label>${name} <input oninput="${changes}"></label>`);
+  await insert(
+    '/cabins',
+    `<form>${fields.join('')}<button type="button" name="help">?</button><button>Заплатить</button></form>`,
+  );
+  expect(await textOf('counted', 'look')).toContain('[b2 Заплатить]');
+  const told = await textOf('counted', 'fill', { values: { f1: '1', f2: '2' }, handoff: 'b2' });
+  expect(told).toMatch(/✓ f1 Раз, f2 Два\n→ .*✓ передано человеку: b\d «Заплатить»/s);
+}, 60_000);
+
 test('what can not be done is answered with a reason', async () => {
   await visit('wrong', '/cabins');
   const step = (given: object) => textOf('wrong', 'flow', { steps: [given], quiet: true });
   expect(await textOf('wrong', 'go')).toContain('нужен ref, text или back');
   expect(await textOf('wrong', 'go', { back: true })).toContain('назад некуда');
+  await textOf('wrong', 'look');
   expect(await textOf('wrong', 'go', { ref: 'l99' })).toContain('✗ клик: номера l99 нет на этой странице');
   expect(await textOf('wrong', 'key', { key: 'Foo' })).toContain('нет клавиши "Foo"');
   expect(await textOf('wrong', 'fill', { values: { f99: 'x', Имя: 'Анна' } })).toContain('f99: такого поля');
@@ -281,6 +295,76 @@ test('what can not be done is answered with a reason', async () => {
   expect(await step({ primitive: 'click', target: '[[' })).toContain('неверный селектор [[');
   expect(await step({ waitFor: '#never', timeout: 0.5 })).toContain('не дождался #never за 0.5 с');
 }, 30_000);
+
+/** The person goes on to another page of the site, in the same tab. */
+async function goOn(chat: string, path: string) {
+  const arrived = site.arrival(path);
+  await tabs.open(chat, site.origin + path, { tabId: await activeTab(chat) });
+  await arrived;
+  await expect.poll(async () => (await tabs.thread(chat))?.tabs.find(({ loading }) => loading)).toBeUndefined();
+}
+
+test('an act that names no tab stays out of the one that the person has turned to', async () => {
+  await visit('glance', '/order');
+  const order = await activeTab('glance');
+  await visit('glance', '/passport');
+  const passport = await activeTab('glance');
+  await tabs.select('glance', order);
+  const fill = (args: object = {}, more: object = {}) =>
+    textOf('glance', 'fill', { values: { Имя: 'Анна' }, quiet: true, ...args }, more);
+
+  const refused = await fill();
+  expect(refused).toMatch(/^✗ активна уже другая вкладка — ничего не сделано\n/);
+  expect(refused).toContain(`знаешь ${passport}, а активна ${order}`);
+  // Told twice, it knows no more.
+  expect(await fill()).toBe(refused);
+  expect(await textOf('glance', 'navigate', { url: `${site.origin}/cabins` })).toBe(refused);
+  expect(await fieldValue('/order', '[name="Имя"]')).toBe('Гость');
+
+  // What one message asks for, its writer hasn't read yet.
+  expect(await textOf('glance', 'look', {}, { message: 'first' })).toContain('Заказ в лавке');
+  expect(await fill({}, { message: 'first' })).toBe(refused);
+  expect(await fill({}, { conversation: 'subtask' })).toContain(
+    `✗ вкладка не названа — ничего не сделано\nАктивна ${order}`,
+  );
+  expect(await fill({}, { message: 'second' })).toContain('✓ f1 Имя');
+  const looks = [order, passport].map((tabId) => textOf('glance', 'look', { tabId }, { message: 'third' }));
+  await Promise.all(looks);
+  expect(await fill()).toContain('✗ вкладка не названа');
+  await textOf('glance', 'tabs');
+  await tabs.closeTab('glance', order);
+  expect(await fill()).toContain(`знаешь ${order}, а активна ${passport}`);
+  expect(await fill({ tabId: passport })).not.toContain('✗');
+}, 60_000);
+
+test('a number means nothing on another page than the one that it was read on', async () => {
+  await visit('numbers', '/order');
+  await textOf('numbers', 'look');
+  await goOn('numbers', '/fields');
+  const calls = [
+    ['fill', { values: { f1: 'Анна' } }],
+    ['go', { ref: 'b1' }],
+    ['key', { key: 'Delete', ref: 'f1' }],
+    [
+      'flow',
+      {
+        steps: [
+          { primitive: 'type', target: { text: 'Имя' }, params: { text: 'x' } },
+          { primitive: 'click', target: 'b1' },
+        ],
+      },
+    ],
+  ] as const;
+  for (const [tool, args] of calls) {
+    // The outline that comes with each refusal makes it known.
+    await goOn('numbers', '/fields');
+    const refused = await textOf('numbers', tool, args);
+    expect(refused).toMatch(/^✗ (?:номера|\S+: номер) с другой страницы/m);
+    expect(refused).toMatch(/\[f1 \w+ «/);
+    expect(refused).not.toContain('✓');
+  }
+  expect(await textOf('numbers', 'fill', { values: { f1: 'Анна' } })).toMatch(/✓ f1 /);
+}, 60_000);
 
 test('a fill that the person has broken off goes on only when that is asked for', async () => {
   await visit('broken', '/order');

@@ -7,6 +7,7 @@ import type { TabHands } from '../../browser/agent/page-acts.ts';
 import { CallStopped, PageDialogOpen, TabClosed } from '../../browser/agent/stop-errors.ts';
 import { pageContent } from '../page-content.ts';
 import { toldText } from '../read-tab.ts';
+import type { PageTold } from '../reading/overview.ts';
 import { askFirst, siteRequest } from '../site-request.ts';
 import { interruption, NO_ANSWER, unknownTab, unreadable } from '../tab-problems.ts';
 import {
@@ -17,9 +18,10 @@ import {
   type ToolAnswer,
   type ToolRun,
   tabNow,
+  telling,
   timed,
 } from '../tool-run.ts';
-import { type ActedPage, SiteLeft } from './acted-page.ts';
+import { type ActedPage, SiteLeft, stayOnAllowedSites } from './acted-page.ts';
 import { isTyping } from './flow-steps.ts';
 import { PageSilent } from './perform-steps.ts';
 import { readAct, TYPING_TOOLS } from './read-act.ts';
@@ -57,8 +59,9 @@ export async function actInTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswe
           input: carriesAway(run, open, url),
           follow: { tool: BROWSER_LOOK, args: { tabId: id } },
         });
+  const beside: PageTold = {};
   const pageIn = (hands: TabHands, signal: AbortSignal): ActedPage => ({
-    ...{ link, hands, signal, done },
+    ...{ link, hands, signal, done, told: beside, numbersFrom: run.known.pages.get(id) ?? null },
     place: () => placeNow(run, tab),
     async move(target: NavigationTarget) {
       const moved = await tabs.navigateForAgent(sessionID, id, target, signal);
@@ -73,13 +76,20 @@ export async function actInTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswe
     const whole = done.length > 0 ? [pageContent(toldText(done.join('\n'), tab.url)), ...more] : more;
     return timed(run, { outcome, output: whole.join('\n') });
   };
+  const tell = (at: TabSummary, outcome: BrowserOutcome, ...more: readonly string[]) => ({
+    ...about(at, told(outcome, ...more)),
+    ...telling(at, beside),
+  });
 
   try {
     const outcome = await tabs.actOn(
       sessionID,
       id,
       async (hands, signal) => {
-        const came = await act.perform(pageIn(hands, signal));
+        const page = pageIn(hands, signal);
+        // It may have waited for its turn.
+        await stayOnAllowedSites(page);
+        const came = await act.perform(page);
         return came === 'acted' && hands.stoppedWrite ? 'left-to-person' : came;
       },
       run.signal,
@@ -90,7 +100,7 @@ export async function actInTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswe
     if (consent) return { ...askFirst(consent), ...told(outcome, AWAY) };
     const isDone = outcome === 'acted' || outcome === 'went-back';
     // It may have led to a page that didn't load.
-    return about(now, told((isDone && unreadable(now)?.outcome) || outcome));
+    return tell(now, (isDone && unreadable(now)?.outcome) || outcome);
   } catch (error) {
     if (run.signal.aborted) {
       link.handoff.giveBack(news);
@@ -99,17 +109,16 @@ export async function actInTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswe
     if (error instanceof SiteLeft) {
       const now = await tabNow(run, tab);
       const consent = requestAt(now);
-      const left = told('site-left', SITE_LEFT);
-      return consent ? { ...askFirst(consent), ...left } : about(now, left);
+      return consent ? { ...askFirst(consent), ...told('site-left', SITE_LEFT) } : tell(now, 'site-left', SITE_LEFT);
     }
     if (error instanceof PageDialogOpen && done.length > 0) {
       const { kind, message } = error.question;
       done.push(
         `⚠ системное окно (${kind}): «${cutText(message, MAX_QUESTION)}» — ответ за человеком; после ответа — look`,
       );
-      return about(tab, told('page-asks'));
+      return tell(tab, 'page-asks');
     }
-    if (error instanceof PageSilent) return about(tab, told('page-silent', `✗ ${error.message}`));
+    if (error instanceof PageSilent) return tell(tab, 'page-silent', `✗ ${error.message}`);
     // The next answer tells of it, and this one doesn't.
     link.handoff.giveBack(news);
     if (news) done.shift();

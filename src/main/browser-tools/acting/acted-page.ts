@@ -1,10 +1,13 @@
 import type { NavigationTarget, TabSummary } from '../../browser/agent/agent-tabs.ts';
 import type { TabHands } from '../../browser/agent/page-acts.ts';
 import { pageRests, type WatchedPage } from '../reading/overview.ts';
+import { unlessUnanswered } from '../reading/page-silence.ts';
 
 /** A page in which the agent acts during one call. */
 export interface ActedPage extends WatchedPage {
   readonly hands: TabHands;
+  /** The key of the page that the model's numbers are from; null: it knows none in this tab. */
+  readonly numbersFrom: string | null;
   /** What has come of the call so far, line by line: it is told, too, when something ends the call early. */
   readonly done: string[];
   /** False: its history has no such step. */
@@ -32,4 +35,10 @@ export async function stayOnAllowedSites(page: ActedPage): Promise<void> {
 export async function arriveOnPage(page: ActedPage, mostMs?: number): Promise<void> {
   await pageRests(page, mostMs);
   await page.hands.arm();
+}
+
+/** Remembers what the page shows: the answer names what has changed since. Without it every change counts as another page. */
+export async function noteBaseline({ link, numbersFrom, told }: ActedPage): Promise<void> {
+  const baseline = await unlessUnanswered(link.bridge('baseline', {}), () => null);
+  if (numbersFrom === null && baseline) told.key = baseline.doc;
 }

@@ -11,7 +11,7 @@ import { newPage, notLoaded, overview } from '../reading/overview.ts';
 import { type NumberedField, readFields } from '../reading/page-fields.ts';
 import { unlessUnanswered } from '../reading/page-silence.ts';
 import { withoutFragment } from '../reading/watch-page.ts';
-import { type ActedPage, stayOnAllowedSites } from './acted-page.ts';
+import { type ActedPage, noteBaseline, stayOnAllowedSites } from './acted-page.ts';
 import { type FieldValue, normalText, valueText } from './field-values.ts';
 import { fillField } from './fill-field.ts';
 import { fieldLabelled } from './find-field.ts';
@@ -25,8 +25,9 @@ const MAX_SHOWN = 40;
 /** A page that draws a field anew puts it where it was. */
 const SAME_PLACE_PX = 300;
 const FIELD_NUMBER = /^f\d+$/;
+const NUMBER = /^[flbtrc]\d+$/;
 /** Anything else is the text of the button. */
-const BUTTON_TARGET = /^(?:[#.[]|[flbtrc]\d+$)/;
+const SELECTOR = /^[#.[]/;
 
 interface QueuedField extends NumberedField {
   readonly value: FieldValue;
@@ -43,10 +44,16 @@ interface Fill {
   outlined: number;
   blocks: number;
   /** The button that the person is to press in the end. */
-  handoff: string | null;
+  handoff: LastButton | null;
   readonly seconds: number;
   /** The person has come between, or the page: what they have put there since stands until the model asks to go on. */
   isBrokenOff: boolean;
+}
+
+interface LastButton {
+  /** As the model calls it. */
+  readonly name: string;
+  readonly target: unknown;
 }
 
 const unfinished = new WeakMap<PageLink, Fill>();
@@ -68,8 +75,9 @@ export async function fillForm(page: ActedPage, args: JsonObject): Promise<Brows
   }
   const fill =
     goesOn && known ? known : await beginFill(page, args, { address, known: known?.isBrokenOff ? undefined : known });
-  if (!fill) return 'no-such-field';
-  if (typeof args.handoff === 'string' && args.handoff.trim() !== '') fill.handoff = args.handoff.trim();
+  if (typeof fill === 'string') return fill;
+  const button = buttonIn(args);
+  if (button) fill.handoff = await findLastButton(page, button);
   unfinished.set(link, fill);
   const outcome = await fillBlock(page, fill, secondsIn(args) ?? fill.seconds);
   if (fill.queue.length > 0) return outcome;
@@ -83,25 +91,43 @@ export async function fillForm(page: ActedPage, args: JsonObject): Promise<Brows
 
 const secondsIn = ({ maxSec }: JsonObject) => (typeof maxSec === 'number' && maxSec > 0 ? maxSec : null);
 
-/** Null when the model means fields that aren't there: then nothing is filled in. */
+const buttonIn = ({ handoff }: JsonObject) => (typeof handoff === 'string' ? handoff.trim() : '');
+
+/** By its number at once: a page that notes in its address what was chosen counts anew from then on. */
+async function findLastButton({ link, numbersFrom }: ActedPage, name: string): Promise<LastButton> {
+  if (!NUMBER.test(name)) return { name, target: SELECTOR.test(name) ? name : { text: name } };
+  const steps = [{ primitive: 'handoff', target: name }];
+  const found = await link.bridge('targets', { steps, doc: numbersFrom });
+  return { name, target: found.steps[0]?.target ?? name };
+}
+
+/** The outcome alone where the model means fields that aren't there: then nothing is filled in. */
 async function beginFill(
   page: ActedPage,
   args: JsonObject,
   { address, known }: { readonly address: string; readonly known: Fill | undefined },
-): Promise<Fill | null> {
-  const { done, link, signal } = page;
+): Promise<Fill | BrowserOutcome> {
+  const { done, link, numbersFrom } = page;
   const values = Object.entries(isJsonObject(args.values) ? args.values : {}) as [string, FieldValue][];
-  let wanted = namedFields(await readFields(link), values);
-  const missing = wanted.find(({ numbered }) => !numbered);
-  if (missing && (await clearWayTo(page, missing))) wanted = namedFields(await readFields(link), values);
+  const refuse = async (outcome: BrowserOutcome, why: string) => {
+    done.push(`✗ ${why} — ничего не заполнял`, '—', await overview(page));
+    return outcome;
+  };
+  const isNumbered = NUMBER.test(buttonIn(args)) || values.some(([key]) => FIELD_NUMBER.test(key));
+  const find = async () => {
+    const fields = namedFields(await readFields(link), values);
+    // Asked last: if another page has come meanwhile, these are its fields.
+    return isNumbered && (await link.bridge('docKey', {})).doc !== numbersFrom ? null : fields;
+  };
+  let wanted = await find();
+  const missing = wanted?.find(({ numbered }) => !numbered);
+  if (missing && (await clearWayTo(page, missing))) wanted = await find();
+  if (!wanted) return refuse('other-page', 'номера с другой страницы');
   const stale = wanted.filter(({ isNumber, numbered }) => isNumber && !numbered).map(({ key }) => key);
-  if (stale.length > 0) {
-    done.push(`✗ ${stale.join(', ')}: такого поля на странице нет (устарел номер?) — ничего не заполнял`, '—');
-    done.push(await overview(link, signal));
-    return null;
-  }
+  if (stale.length > 0)
+    return refuse('no-such-field', `${stale.join(', ')}: такого поля на странице нет (устарел номер?)`);
 
-  await unlessUnanswered(link.bridge('baseline', {}), () => {});
+  await noteBaseline(page);
   const queue: QueuedField[] = [];
   const skipped: string[] = [];
   let outlined = 0;
@@ -233,7 +259,7 @@ function giveUp(fill: Fill): string {
   const left = fill.queue.splice(0).length;
   const undone = [
     ...(left > 0 ? [`остальные поля (${left}) не заполнял`] : []),
-    ...(fill.handoff ? [`«${fill.handoff}» не передал`] : []),
+    ...(fill.handoff ? [`«${fill.handoff.name}» не передал`] : []),
   ];
   fill.outlined = 0;
   fill.handoff = null;
@@ -333,15 +359,15 @@ async function tellRest(page: ActedPage): Promise<void> {
 }
 
 /** The button that sends the form waits for the person from now on. */
-async function handOver(page: ActedPage, button: string, outlined: number): Promise<BrowserOutcome> {
-  const { done, link } = page;
+async function handOver(page: ActedPage, { target }: LastButton, outlined: number): Promise<BrowserOutcome> {
+  const { done } = page;
   const left = outlined > 0 ? ` Подсвеченные поля заполните сами (${outlined}).` : '';
   const step = {
     primitive: 'handoff',
-    target: BUTTON_TARGET.test(button) ? button : { text: button },
+    target,
     params: { message: `Проверьте данные.${left} Нажать может только человек.` },
   };
-  const { steps, lines, error } = await resolveSteps(link, [step]);
+  const { steps, lines, error } = await resolveSteps(page, [step]);
   const performance = error ? 'missed' : await performSteps(page, steps);
   if (performance === 'handed-over') {
     const told = toldLines(lines).join('\n');

@@ -6,7 +6,7 @@ import { newPage, overview } from '../reading/overview.ts';
 import { unlessUnanswered } from '../reading/page-silence.ts';
 import { withoutFragment } from '../reading/watch-page.ts';
 import { shownAddress, shownTitle } from '../shown-address.ts';
-import { type ActedPage, arriveOnPage } from './acted-page.ts';
+import { type ActedPage, arriveOnPage, noteBaseline } from './acted-page.ts';
 
 const NEW_TAB_MOST_MS = 5000;
 const NEXT_VIEW_MS = 8000;
@@ -43,8 +43,7 @@ interface Changes {
 export async function beforeFlow(page: ActedPage): Promise<Before> {
   const { link } = page;
   if (link.isLoading) await arriveOnPage(page);
-  // Without it every change counts as another page.
-  await unlessUnanswered(link.bridge('baseline', {}), () => {});
+  await noteBaseline(page);
   return {
     address: (await page.place()).address,
     navigations: link.navigations,
@@ -55,7 +54,7 @@ export async function beforeFlow(page: ActedPage): Promise<Before> {
 
 /** Adds what has come of all steps: another page, a change of this one, new tabs. */
 export async function tellOutcome(page: ActedPage, before: Before, telling: FlowTelling): Promise<void> {
-  const { done, hands, link, signal } = page;
+  const { done, hands, link } = page;
   const first = (await hasLeft(page, before)) ? null : await pageChanges(link);
   const isOver = hands.stoppedWrite || (await openedSince(page, before)).length > 0;
   const changes = first && telling.mayChangeView && !isOver ? await lastChanges(page, before, first) : first;
@@ -77,7 +76,7 @@ export async function tellOutcome(page: ActedPage, before: Before, telling: Flow
   const hasNews = changes.lines.length > 0 || opened.length > 0;
   if (hasNews) done.push(...changes.lines, ...(hands.stoppedWrite ? [`⚠ ${STOPPED_WRITE}`] : []));
   else done.push(`∅ ничего не изменилось${why ? ` — ${why}` : ''}`);
-  if (telling.look) done.push('—', await overview(link, signal));
+  if (telling.look) done.push('—', await overview(page));
   done.push(...opened);
 }
 
@@ -118,6 +117,7 @@ async function newTabs(page: ActedPage, before: Before): Promise<readonly string
   await comesToRest(() => opened.some(({ id }) => page.isLoading(id)), NEW_TAB_MOST_MS, page.signal);
   const lines = (await openedSince(page, before)).map(async (tab) => {
     const active = tab.active ? ' (теперь активна)' : '';
+    if (tab.active) page.told.activeTab = tab.id;
     if (!(await page.isAllowed(tab))) return `↗ новая вкладка на сайте без согласия человека${active}`;
     return `↗ новая вкладка: ${shownTitle(tab) || '…'} · ${shownAddress(tab.url)}${active}`;
   });

@@ -2,7 +2,6 @@ import type { ResolvedSteps } from '../../../page-scripts/commands/reading-comma
 import type { BrowserOutcome } from '../../../shared/browser-outcome.ts';
 import type { CursorStep } from '../../../shared/cursor-step.ts';
 import { messageOf } from '../../../shared/message-of.ts';
-import type { PageLink } from '../../browser/agent/page-link.ts';
 import { throwIfStopped, unlessStopped } from '../../browser/agent/stop-errors.ts';
 import { notLoaded, overview } from '../reading/overview.ts';
 import { unlessLeft } from '../reading/watch-page.ts';
@@ -73,7 +72,7 @@ async function nextSteps(page: ActedPage, steps: readonly FlowStep[]): Promise<T
 async function lookAround(page: ActedPage): Promise<string> {
   const { title, address, failure } = await page.place();
   const place = `${title} · ${address}`;
-  return failure === null ? `${place}\n${await overview(page.link, page.signal)}` : place;
+  return failure === null ? `${place}\n${await overview(page)}` : place;
 }
 
 async function goTo(page: ActedPage, address: string): Promise<string | null> {
@@ -124,8 +123,9 @@ function batchFrom(steps: readonly FlowStep[]): readonly CursorStep[] {
 }
 
 /** A press that would send a form is left to the person. */
-async function resolveBatch({ link }: ActedPage, gestures: readonly CursorStep[]): Promise<Batch> {
-  const resolved = await resolveSteps(link, gestures);
+async function resolveBatch(page: ActedPage, gestures: readonly CursorStep[]): Promise<Batch> {
+  const { link } = page;
+  const resolved = await resolveSteps(page, gestures);
   const { steps, lines } = resolved;
   const why = resolved.error?.why ?? null;
   const handsOver = why === null && gestures.at(-1)?.primitive === 'handoff';
@@ -145,7 +145,7 @@ async function resolveBatch({ link }: ActedPage, gestures: readonly CursorStep[]
       handsOver: true,
     };
   }
-  const again = await resolveSteps(link, [...gestures.slice(0, -1), { ...gestures.at(-1), ...handoff }]);
+  const again = await resolveSteps(page, [...gestures.slice(0, -1), { ...gestures.at(-1), ...handoff }]);
   if (!again.error) return { ...again, why: null, handsOver: true };
   return {
     steps: steps.slice(0, i),
@@ -156,12 +156,15 @@ async function resolveBatch({ link }: ActedPage, gestures: readonly CursorStep[]
 }
 
 /** What covers a button is in the person's way, too: it is closed as for a press of the agent's own. */
-export async function resolveSteps(link: PageLink, steps: readonly CursorStep[]): Promise<ResolvedSteps> {
-  const resolved = await link.bridge('targets', { steps });
+export async function resolveSteps(
+  { link, numbersFrom: doc }: ActedPage,
+  steps: readonly CursorStep[],
+): Promise<ResolvedSteps> {
+  const resolved = await link.bridge('targets', { steps, doc });
   const last = steps.at(-1);
   if (resolved.error || last?.primitive !== 'handoff') return resolved;
   const press = { ...last, primitive: 'click' };
-  const pressed = await link.bridge('targets', { steps: [...steps.slice(0, -1), press] });
+  const pressed = await link.bridge('targets', { steps: [...steps.slice(0, -1), press], doc });
   if (pressed.error) return resolved;
   return {
     steps: [...pressed.steps.slice(0, -1), ...resolved.steps.slice(-1)],

@@ -18,11 +18,28 @@ export interface PagePlace {
   readonly failure: string | null;
 }
 
+/** What an answer tells beside its text, as far as it is written. */
+export interface PageTold {
+  /** The key of the page whose elements the model knows by number from now on; null: there is another page, and of none. */
+  key?: string | null;
+  /** The tab that has come forward in place of this one. */
+  activeTab?: string;
+}
+
 /** A page as the agent works with it during one call. */
 export interface WatchedPage {
   readonly link: PageLink;
   place(): Promise<PagePlace>;
   readonly signal: AbortSignal;
+  readonly told: PageTold;
+}
+
+/** For what tells elements by number. Those of a page that comes in the middle count as unknown. */
+export async function withNumbers<Answer>({ link, told }: WatchedPage, tell: () => Promise<Answer>): Promise<Answer> {
+  const { doc } = await link.bridge('docKey', {});
+  const answer = await tell();
+  told.key = doc;
+  return answer;
 }
 
 /** Waits until the page has loaded; one that goes on loading is taken as far as it is. */
@@ -39,17 +56,19 @@ export async function newPage(
   await pageRests(page);
   const { title, address, failure } = await page.place();
   const head = `→ ${heading || title} · ${address}`;
+  page.told.key = null;
   if (failure !== null) return `${head}\n✗ ${notLoaded(failure)}`;
-  return quiet ? head : `${head}\n${await overview(page.link, page.signal)}`;
+  return quiet ? head : `${head}\n${await overview(page)}`;
 }
 
 /** What is on the screen, with a number for each element. */
-export async function overview(link: PageLink, signal: AbortSignal, max?: number): Promise<string> {
-  const seen = (async () => {
+export async function overview(page: WatchedPage, max?: number): Promise<string> {
+  const { link, signal } = page;
+  const seen = withNumbers(page, async () => {
     const fields = await fieldsIfAny(link, signal);
     await markClickables(link);
     return link.bridge('look', { fields, ...(max !== undefined && { max }) });
-  })();
+  });
   return unlessUnanswered(seen, (error) => `(обзор недоступен: ${messageOf(error)})`);
 }
 

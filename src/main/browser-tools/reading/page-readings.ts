@@ -31,7 +31,7 @@ type Read = (page: PageBeingRead, args: JsonObject) => Promise<Told>;
 /** What each reading tool tells of a page. The arguments are the model's own: what is of no use among them is left out. */
 export const PAGE_READINGS: Readonly<Record<string, Read> & Record<PageReadingTool, Read>> = {
   async [BROWSER_LOOK](page, { max }) {
-    const seen = await overview(page.link, page.signal, typeof max === 'number' ? max : undefined);
+    const seen = await overview(page, typeof max === 'number' ? max : undefined);
     const { title, address } = await page.place();
     return done(`вкладка ${page.tabId} · ${title}\n${address}\n${seen}`);
   },
@@ -67,6 +67,11 @@ export const PAGE_READINGS: Readonly<Record<string, Read> & Record<PageReadingTo
     return done(dialog ? `⚠ окно «${dialog}»\n${form}` : form);
   },
 };
+
+/** Those that tell elements by number without an overview. */
+export const NUMBERING: ReadonlySet<string> = new Set([
+  ...[BROWSER_LINKS, BROWSER_FIND, BROWSER_TABLE, BROWSER_COMMANDS, BROWSER_FORM],
+]);
 
 const STUDY = { primitive: 'study', params: { maxScreens: 10, maxSec: 8 } };
 /** Its last round may take longer than it should. */

@@ -169,7 +169,7 @@ test('acts on a page follow one another, and «Стоп» ends them all', async 
   expect(order).not.toContain('fourth begins');
 });
 
-test('a page that holds what the agent has filled in is never put to sleep', async () => {
+test('a page that holds what the agent has filled in outlives those that hold nothing', async () => {
   const { agent, tabs, mine, page, open, record } = await openChat();
   page.tools.run = async () => ({ kind: 'ok', value: [] });
   const steps = [{ primitive: 'type', target: '#name', params: { text: 'Анна' } }];
@@ -180,6 +180,33 @@ test('a page that holds what the agent has filled in is never put to sleep', asy
   page.raise({ kind: 'arrived', address: site('sent'), withinDocument: false, method: 'POST' });
   await open('chat', 'last');
   expect((await record(mine))?.asleep).toBe(true);
+});
+
+test('where the agent has filled in page after page, the person finds their own text after each look at another tab', async () => {
+  const { agent, tabs, mine, page, pages, open, record } = await openChat();
+  page.raise({ kind: 'touched', how: 'key' });
+  const { tabs: opened } = await open('chat', ...Array.from({ length: 11 }, (_, index) => index));
+  const filled = opened.filter(({ id }) => id !== mine).map(({ id }) => id);
+  const steps = [{ primitive: 'type', target: '#name', params: { text: 'Анна' } }];
+  for (const [index, id] of filled.entries()) {
+    pages()[index + 1]!.tools.run = async () => ({ kind: 'ok', value: [] });
+    const end = agent.agentAtWork('chat', id);
+    await agent.link('chat', id)!.bridge('run', { steps });
+    end();
+  }
+  await soon(1100);
+  for (const name of ['a', 'b', 'c']) {
+    await tabs.select('chat', mine);
+    await open('chat', name);
+  }
+  const asleep = async () => {
+    const records = await Promise.all([mine, ...filled].map(record));
+    return records.flatMap((each, index) => (each?.asleep ? index : []));
+  };
+  expect(await asleep()).toEqual([1]);
+  pages().at(-1)!.raise({ kind: 'touched', how: 'key' });
+  await open('chat', 'd');
+  expect(await asleep()).toEqual([1, 2]);
 });
 
 test('whose a tab is, it knows after a restart and passes on to the windows of its page', async () => {

@@ -30,6 +30,8 @@ export interface TabsOfAccount {
   /** The person has a page of this chat before them. */
   isWatched(chat: ChatTabs): boolean;
   bringForward(chat: ChatTabs, tab: Tab): void;
+  /** It isn't the one to lose its page first. */
+  used(tab: Tab): void;
   changed(tab: Tab): void;
   /** Opens the browser's panel if the person sees the chat. */
   showPanel(sessionID: string): void;
@@ -47,6 +49,8 @@ export class AgentWork implements AgentTabs {
   readonly #presence: AgentPresence<Tab>;
   /** In the present turn of their chat. */
   readonly #engaged = new Set<Tab>();
+  /** Where it went last, by chat, in the same turn. */
+  readonly #places = new Map<string, Tab>();
   readonly #waiting = new Map<Tab, number>();
   readonly #links = new WeakMap<WebPage, OwnedPageLink>();
   readonly #pdfs: PdfReadings;
@@ -57,14 +61,16 @@ export class AgentWork implements AgentTabs {
     this.#pdfs = new PdfReadings(deps);
   }
 
-  /** They stay awake until the turn ends. */
   get engaged(): readonly Tab[] {
     return [...this.#engaged];
   }
 
-  /** It may not lose its page. */
-  needs(tab: Tab): boolean {
-    return this.#engaged.has(tab) || (this.#linkTo(tab)?.holdsWork ?? false);
+  isAtWork(tab: Tab): boolean {
+    return this.#presence.working(tab) || [...this.#places.values()].includes(tab);
+  }
+
+  holdsWork(tab: Tab): boolean {
+    return this.#linkTo(tab)?.holdsWork ?? false;
   }
 
   signs(tab: Tab): Pick<BrowserTab, 'agentWorking' | 'agentWaits' | 'handover'> {
@@ -85,6 +91,7 @@ export class AgentWork implements AgentTabs {
   }
 
   turnEnded(sessionID: string, how: 'end' | 'stop'): void {
+    this.#places.delete(sessionID);
     for (const tab of this.#deps.tabs.find(sessionID)?.tabs ?? []) {
       if (how === 'stop') tab.calls.stopped();
       if (!this.#engaged.delete(tab)) continue;
@@ -96,6 +103,7 @@ export class AgentWork implements AgentTabs {
   /** It has left its chat. */
   forget(tab: Tab): void {
     this.#engaged.delete(tab);
+    for (const [sessionID, place] of this.#places) if (place === tab) this.#places.delete(sessionID);
   }
 
   async list(sessionID: string): Promise<readonly TabSummary[]> {
@@ -109,6 +117,7 @@ export class AgentWork implements AgentTabs {
     if (own.length >= MAX_AGENT_TABS) throw new TabLimitReached({ agentOnly: true });
     const { chat, tab } = tabs.add(sessionID);
     this.#engaged.add(tab);
+    this.#places.set(sessionID, tab);
     if (tabs.isWatched(chat)) chat.workBehind(tab);
     else tabs.bringForward(chat, tab);
     if (address === null) tabs.changed(tab);
@@ -220,6 +229,8 @@ export class AgentWork implements AgentTabs {
   agentAtWork(sessionID: string, tabId: string): () => void {
     const { tab } = this.#find(sessionID, tabId);
     if (!tab) return () => {};
+    this.#places.set(sessionID, tab);
+    this.#deps.tabs.used(tab);
     this.#engage(tab);
     const navigations = this.#linkTo(tab)?.navigations ?? 0;
     const end = this.#presence.begin(tab);

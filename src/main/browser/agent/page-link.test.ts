@@ -94,3 +94,17 @@ test('a picture shows no secret, in no frame, and there is none while a frame ha
   await expect(link.picture()).rejects.toThrow('could not be masked');
   page.close();
 }, 60_000);
+
+test('pictures that are asked for at once hide each secret, and leave the person every field as it was', async () => {
+  const page = open();
+  const link = openPageLink({ page, ...LINK_NEEDS });
+  await visit(page, '/login?4111111111111111', 'Готово');
+  const seen = async () => (await page.capture(90)).base64;
+  const picture = async () => Buffer.from((await link.picture()).jpeg).toString('base64');
+  const [before, masked] = [await seen(), await picture()];
+  for (let round = 0; round < 3; round += 1) {
+    expect(new Set(await Promise.all([picture(), picture(), picture()]))).toEqual(new Set([masked]));
+    await expect.poll(seen).toBe(before);
+  }
+  page.close();
+}, 60_000);

@@ -7,6 +7,7 @@ import { createListeners, type Dispose } from '../../../platform/listeners.ts';
 import type { SendToolCommand } from '../../../platform/web/page-tools.ts';
 import type { WebPage } from '../../../platform/web/web-pages.ts';
 import type { CursorStep } from '../../../shared/cursor-step.ts';
+import { createLanes } from '../../../shared/lanes.ts';
 import type { Logger } from '../../log/logger.ts';
 import { HandoffDesk } from './handoff-desk.ts';
 import { takePicture } from './masked-picture.ts';
@@ -72,6 +73,7 @@ interface PageLinkNeeds {
 export function openPageLink({ page, hand, onHandoff, logger }: PageLinkNeeds): OwnedPageLink {
   const events = createListeners<PageLinkEvent>();
   const handoff: HandoffDesk = new HandoffDesk(() => onHandoff(handoff));
+  const inLane = createLanes();
   let navigations = 0;
   let isFilledIn = false;
   let { loading } = page.state;
@@ -147,11 +149,12 @@ export function openPageLink({ page, hand, onHandoff, logger }: PageLinkNeeds): 
     },
     listen: events.add,
     text: async () => (await tools.run(TEXT)) as PageText,
-    picture() {
-      const picture = takePicture(tools);
-      veil(true);
-      return picture.finally(() => veil(false));
-    },
+    picture: () =>
+      inLane('pictures', () => {
+        const picture = takePicture(tools);
+        veil(true);
+        return picture.finally(() => veil(false));
+      }),
     rest(how) {
       life.release(how);
       tools.rest();

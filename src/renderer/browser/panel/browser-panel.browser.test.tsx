@@ -158,6 +158,14 @@ test('keys open and close tabs; a closed one can be brought back', async () => {
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
   expect(main.received('browserClose')).toHaveLength(1);
 
+  // Nobody closes what they don't see.
+  await userEvent.click(page.getByRole('button', { name: 'Файлы' }).first());
+  await expect.element(page.getByRole('main', { name: 'Файлы' })).toBeVisible();
+  main.push('browserShortcut', 'close-tab');
+  await userEvent.click(page.getByRole('button', { name: 'Назад' }).last());
+  await expect.element(shownPage('wiki')).toBeVisible();
+  expect(main.received('browserClose')).toHaveLength(1);
+
   await press('w');
   await expect.element(emptyField).toBeVisible();
   await userEvent.click(button('Вернуть'));

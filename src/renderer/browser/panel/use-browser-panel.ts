@@ -117,13 +117,15 @@ export function useBrowserPanel({ sessionID, ensureSession, presetSites }: Brows
     return change((chat) => bridge().browser.openPresetSites({ sessionID: chat, sites: presetSites }));
   };
 
+  /** The main process passes keys on whatever lies over the page. */
+  const isCovered = () => modalOpen() || Boolean(places.panel.current?.closest('[inert]'));
   const act = useEffectEvent((shortcut: BrowserShortcut) => {
     if (shortcut === 'address') {
       places.address.current?.focus();
       places.address.current?.select();
     } else if (shortcut === 'new-tab') void newTab();
     else if (shortcut === 'reopen-tab') void reopenClosed();
-    else if (shortcut === 'close-tab' && tab && !modalOpen()) void closeTab(tab);
+    else if (shortcut === 'close-tab' && tab && !isCovered()) void closeTab(tab);
   });
   useEffect(() => {
     const ends = [
