@@ -4,6 +4,8 @@ export type BrowserOutcome =
   | 'done'
   /** The agent pressed, typed or filled in; the answer names what came first. */
   | 'acted'
+  /** The same, and it led to another page. */
+  | 'moved-on'
   | 'went-back'
 
   // The person's turn, or their word.
@@ -23,6 +25,8 @@ export type BrowserOutcome =
   | 'taken-over'
   | 'turn-stopped'
   | 'consent-needed'
+  /** It was done and led to a site where they don't want the agent. */
+  | 'site-refused'
 
   // There was nothing to do or to find.
   | 'nowhere-back'
@@ -30,8 +34,11 @@ export type BrowserOutcome =
   /** The page is the answer to a form, and reloading it would send that once more. */
   | 'would-send-again'
   | 'nothing-filled'
+  /** Nothing was filled in: the fields are marked for the person. */
+  | 'fields-left'
   | 'nothing-came'
   | 'no-fields'
+  | 'no-tables'
 
   // The agent was mistaken, and nothing was done.
   | 'misworded-call'

@@ -80,6 +80,23 @@ it('does not repeat what has already happened: it goes on with what follows, or 
   expect(calls.map(({ body }) => body.tool)).toEqual(['go', 'look', 'key']);
 });
 
+it('what has happened stays told where the person refuses the site that it led to', async () => {
+  const refusals = async (retry: boolean) => {
+    const { host, context } = await testHost({
+      answer: () => ({
+        body: { output: 'Clicked', metadata: { browserOutcome: 'moved-on' }, consent: consent('a.example', { retry }) },
+      }),
+      ask: () => Promise.reject(new Error('The person said no')),
+    });
+    return forward(host, 'go', { ref: 'l1' }, context);
+  };
+  expect(await refusals(false)).toEqual({
+    output: 'Clicked\nThe person said no',
+    metadata: { browserOutcome: 'site-refused' },
+  });
+  await expect(refusals(true)).rejects.toThrow('The person said no');
+});
+
 it('fails with a sentence for the model', async () => {
   const { host, context } = await testHost({
     answer({ body: { tool } }) {

@@ -1,6 +1,8 @@
 import { asJsonObject, isJsonObject, type JsonObject } from '../../contract/json-object.ts';
-import { BROWSER_SITE } from '../../contract/tool-names.ts';
+import { BROWSER_OUTCOME_METADATA, BROWSER_SITE } from '../../contract/tool-names.ts';
+import type { BrowserOutcome } from '../../shared/browser-outcome.ts';
 import { jsonObjectIn } from '../../shared/json-object-in.ts';
+import { messageOf } from '../../shared/message-of.ts';
 import { chatOf } from '../engine-conversations.ts';
 import type { ToolContext, ToolResult } from '../engine-interface.ts';
 import { askApplication, type ToolHost } from './ask-application.ts';
@@ -35,15 +37,27 @@ export async function forward(
     if (consented.length === MAX_SITE_CONSENTS || typeof consent.origin !== 'string') {
       throw new Error('Orvanta browser asked about too many sites in one call; try again');
     }
-    await askAboutSite(consent, context);
+    const isDone = consent.retry === false;
+    try {
+      await askAboutSite(consent, context);
+    } catch (error) {
+      if (!isDone || context.abort.aborted) throw error;
+      return resultOf(siteRefused(answer, messageOf(error)), before);
+    }
     consented.push(consent.origin);
-    if (consent.retry !== false) continue;
+    if (!isDone) continue;
     // What was asked for has happened: only what follows is still to be done.
     next = callIn(consent.follow);
     if (next) before.push(answer);
   }
   return resultOf(answer, before);
 }
+
+/** A refusal takes nothing back: the call has done its work, and the page is open. */
+const siteRefused = ({ output, metadata }: JsonObject, why: string): JsonObject => ({
+  output: `${output}\n${why}`,
+  metadata: { ...asJsonObject(metadata), [BROWSER_OUTCOME_METADATA]: 'site-refused' satisfies BrowserOutcome },
+});
 
 function callIn(follow: unknown): BrowserCall | null {
   if (!isJsonObject(follow) || typeof follow.tool !== 'string') return null;

@@ -33,6 +33,15 @@ test('a suspended account asks the server nothing and nobody to sign in, and goe
   expect(await threads.listThreads({})).toMatchObject({ ok: true, value: { items: [] } });
 });
 
+test('whoever comes back to an engine that has run on hears that it does', async () => {
+  const { block, told } = await openTestAccount();
+  await block.engine.ensureRunning();
+  block.suspend(false);
+  told.length = 0;
+  block.resume();
+  expect(told).toContain('engineState ready');
+});
+
 test('what was being written in a chat, or replaced there, is kept when the account ends, and goes with the chat', async () => {
   const { block, paths } = await openTestAccount();
   const unsent = { text: 'Черновик', edits: {}, outgoing: [] };

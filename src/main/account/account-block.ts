@@ -349,6 +349,9 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     resume() {
       // The server has refused whatever was sent meanwhile.
       if (gate.open()) {
+        const state = engine.currentState();
+        // A page that was opened before it was known whose it is takes the engine for gone.
+        if (state.status === 'ready') notices.engineState(state);
         void mirror.sync.reconcile();
         dashboards.refresh();
       }

@@ -15,12 +15,13 @@ test('each answer says what has come of the call', async () => {
   const calls: readonly (readonly [tool: string, args: object, outcome: BrowserOutcome])[] = [
     ['look', { tabId: 'x' }, 'no-such-tab'],
     ['form', {}, 'no-fields'],
+    ['table', {}, 'no-tables'],
     ['table', { n: 't9' }, 'no-such-table'],
     ['navigate', { url: 'два слова' }, 'bad-address'],
     ['navigate', { url: 'back' }, 'nowhere-back'],
     ['navigate', { url: 'forward' }, 'nowhere-forward'],
     ['go', { back: true }, 'nowhere-back'],
-    ['go', { text: 'Каюта 2' }, 'acted'],
+    ['go', { text: 'Каюта 2' }, 'moved-on'],
     ['go', { back: true }, 'went-back'],
     ['go', { ref: 'l99' }, 'broken-off'],
     ['go', {}, 'misworded-call'],
@@ -34,7 +35,9 @@ test('each answer says what has come of the call', async () => {
     // Nothing on that page has a number yet; the refusal gives them.
     ['fill', { values: { f99: 'x' } }, 'other-page'],
     ['fill', { values: { f99: 'x' } }, 'no-such-field'],
-    ['fill', { values: { Пароль: 'x' } }, 'nothing-filled'],
+    ['fill', { values: { Пароль: 'x' } }, 'fields-left'],
+    ['fill', { values: { Курьер: 'x' } }, 'nothing-filled'],
+    ['go', { text: 'Присылать новости о парусах' }, 'acted'],
     ['fill', order('Такой нет'), 'not-handed-over'],
     ['fill', order('Отправить заказ'), 'handed-over'],
   ];

@@ -5,6 +5,9 @@ import type { PageCommand } from './page-command.ts';
 
 type Plain<Answer> = PageCommand<Record<never, never>, Answer>;
 
+/** What `table` answers where there is none. */
+export const NO_TABLES = 'таблиц и сеток на странице нет';
+
 /** How the scripts in a page read it. Texts are Russian and written for the model. */
 export interface ReadingCommands {
   /** Numbers noted under another `doc` mean nothing any more. */

@@ -1,4 +1,5 @@
 import type { ArgumentsOf } from '../commands/page-commands.ts';
+import { NO_TABLES } from '../commands/reading-commands.ts';
 import { shortText } from '../seeing/clean-text.ts';
 import { labelOf, shownText } from './element-names.ts';
 import { elementOf, refOf } from './element-numbers.ts';
@@ -30,7 +31,7 @@ export function showTable({ n, from, rows, as }: ArgumentsOf<'table'>): string {
     shown = tables.find((table) => table.element === element);
     if (!shown) return `✗ ${n} — не таблица и не сетка на этой странице`;
   }
-  if (!shown) return tables.length > 0 ? chooseTable(tables) : 'таблиц и сеток на странице нет';
+  if (!shown) return tables.length > 0 ? chooseTable(tables) : NO_TABLES;
   const { element, grid } = shown;
   if (grid && as !== 'rows') return drawGrid(grid).join('\n');
   if (grid && element.localName !== 'table') return listGrid(grid).join('\n');

@@ -90,7 +90,7 @@ export async function actInTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswe
         // It may have waited for its turn.
         await stayOnAllowedSites(page);
         const came = await act.perform(page);
-        return came === 'acted' && hands.stoppedWrite ? 'left-to-person' : came;
+        return hasActed(came) && hands.stoppedWrite ? 'left-to-person' : came;
       },
       run.signal,
     );
@@ -98,7 +98,7 @@ export async function actInTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswe
     const now = await tabNow(run, tab);
     const consent = requestAt(now);
     if (consent) return { ...askFirst(consent), ...told(outcome, AWAY) };
-    const isDone = outcome === 'acted' || outcome === 'went-back';
+    const isDone = hasActed(outcome) || outcome === 'went-back';
     // It may have led to a page that didn't load.
     return tell(now, (isDone && unreadable(now)?.outcome) || outcome);
   } catch (error) {
@@ -126,6 +126,8 @@ export async function actInTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswe
     return interruption(run, tab, error, told(NO_ANSWER.outcome, NO_ANSWER.output));
   }
 }
+
+const hasActed = (outcome: BrowserOutcome) => outcome === 'acted' || outcome === 'moved-on';
 
 /** What the person is asked before the agent acts in a tab, be it their own. */
 export function requestToAct(run: ToolRun, { url }: TabSummary, open: readonly TabSummary[]): SiteRequest | null {

@@ -239,7 +239,8 @@ async function fillBlock(page: ActedPage, fill: Fill, seconds: number): Promise<
   const others = changedOtherwise(known, valuesOf(await readFields(link)));
   if (others.length > 0) done.push(`↺ сайт сам изменил: ${others.join('; ')}`);
   if (why !== null) return 'broken-off';
-  return filled.length > 0 ? 'acted' : 'nothing-filled';
+  if (filled.length > 0) return 'acted';
+  return fill.outlined > 0 ? 'fields-left' : 'nothing-filled';
 }
 
 /** Why the form isn't before the person any more, or null. */

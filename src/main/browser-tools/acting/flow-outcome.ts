@@ -52,8 +52,8 @@ export async function beforeFlow(page: ActedPage): Promise<Before> {
   };
 }
 
-/** Adds what has come of all steps: another page, a change of this one, new tabs. */
-export async function tellOutcome(page: ActedPage, before: Before, telling: FlowTelling): Promise<void> {
+/** Adds what has come of all steps: another page, a change of this one, new tabs. Gives whether they led to another page. */
+export async function tellOutcome(page: ActedPage, before: Before, telling: FlowTelling): Promise<boolean> {
   const { done, hands, link } = page;
   const first = (await hasLeft(page, before)) ? null : await pageChanges(link);
   const isOver = hands.stoppedWrite || (await openedSince(page, before)).length > 0;
@@ -62,14 +62,14 @@ export async function tellOutcome(page: ActedPage, before: Before, telling: Flow
   const hasNewView = telling.mayChangeView === true && hasMoved(before.key, key);
   if (changes === null || hasNewView || (await hasLeft(page, before))) {
     // Nothing is told of a site before the person has agreed to it.
-    if (!(await page.isAllowed())) return;
+    if (!(await page.isAllowed())) return true;
     const isSameDocument = link.navigations === before.navigations;
     done.push(await newPage(page, { quiet: telling.quiet === true, ...(isSameDocument && { heading: key?.head }) }));
     const opened = await newTabs(page, before);
     // A page that may not send its form has begun to leave, and stands where it was.
     if (hands.stoppedWrite) done.push(`⚠ ${STOPPED_WRITE}`);
     done.push(...opened);
-    return;
+    return true;
   }
   const opened = await newTabs(page, before);
   const why = hands.stoppedWrite ? STOPPED_WRITE : changes.why || telling.whyNothing;
@@ -78,6 +78,7 @@ export async function tellOutcome(page: ActedPage, before: Before, telling: Flow
   else done.push(`∅ ничего не изменилось${why ? ` — ${why}` : ''}`);
   if (telling.look) done.push('—', await overview(page));
   done.push(...opened);
+  return opened.length > 0;
 }
 
 /** A site that is still getting its next view shows nothing new at first, or that it loads. Null for another page. */

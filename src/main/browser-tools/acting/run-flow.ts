@@ -45,8 +45,7 @@ export async function runFlow(
     await tellOutcome(page, before, { ...telling, mayChangeView: false, whyNothing: PERSONS_TURN });
     return 'handed-over';
   }
-  await tellOutcome(page, before, telling);
-  return 'acted';
+  return (await tellOutcome(page, before, telling)) ? 'moved-on' : 'acted';
 }
 
 interface Taken {

@@ -10,6 +10,7 @@ import {
   BROWSER_WATCH,
   type PageReadingTool,
 } from '../../../contract/tool-names.ts';
+import { NO_TABLES } from '../../../page-scripts/commands/reading-commands.ts';
 import { unlessStopped } from '../../browser/agent/stop-errors.ts';
 import { done, type Told } from '../tool-run.ts';
 import { fieldLine } from './form-fields.ts';
@@ -53,6 +54,7 @@ export const PAGE_READINGS: Readonly<Record<string, Read> & Record<PageReadingTo
   },
   async [BROWSER_TABLE]({ link }, args) {
     const output = await link.bridge('table', { ...textsIn(args, 'n', 'as'), ...numbersIn(args, 'from', 'rows') });
+    if (output === NO_TABLES) return { outcome: 'no-tables', output };
     return { outcome: output.startsWith('✗') ? 'no-such-table' : 'done', output };
   },
   [BROWSER_COMMANDS]: async ({ link }) => done((await link.bridge('commands', {})).text),

@@ -69,8 +69,11 @@ test('a card says so when the page has not let the agent act', () => {
 test('a card promises no more than has come of its steps', () => {
   const came = (tool: string, browserOutcome: string) =>
     call(tool, {}, { result: '', artifact: { metadata: { browserOutcome } } });
-  const { runs } = viewOf([came('navigate', 'nowhere-back'), came('go', 'handed-over'), came('go', 'acted'), answer]);
-  expect(runs).toMatchObject([{ title: 'Передал вам кнопку, перешёл по ссылке, 1 действие не удалось' }]);
+  const pressed = ['handed-over', 'acted', 'moved-on'].map((outcome) => came('go', outcome));
+  const { runs } = viewOf([came('navigate', 'nowhere-back'), ...pressed, answer]);
+  expect(runs).toMatchObject([
+    { title: 'Передал вам кнопку, нажал на странице, перешёл по ссылке, 1 действие не удалось' },
+  ]);
 });
 
 /** What is drawn for one answer as it grows. */

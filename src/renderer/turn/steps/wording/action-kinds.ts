@@ -79,7 +79,8 @@ const BROWSER_ACTIONS: Readonly<Record<BrowserStepName, ActionKind>> = {
   },
   [BROWSER_NAVIGATE]: { key: 'open', verb: 'открыл', one: 'страницу', many: ['страницу', 'страницы', 'страниц'] },
   [BROWSER_FIND]: { key: 'page-find', verb: 'поискал', one: 'на странице', repeats: true },
-  [BROWSER_FILL]: { key: 'fill', verb: 'заполнил', one: 'поле', many: ['поле', 'поля', 'полей'] },
+  // Several fields at a time.
+  [BROWSER_FILL]: { key: 'fill-form', verb: 'заполнил', one: 'форму', repeats: true },
   form_input: { key: 'fill', verb: 'заполнил', one: 'поле', many: ['поле', 'поля', 'полей'] },
   type: { key: 'type', verb: 'ввёл', one: 'текст' },
   [BROWSER_LOOK]: { key: 'page', verb: 'посмотрел', one: 'страницу', repeats: true },
@@ -95,8 +96,12 @@ const BROWSER_ACTIONS: Readonly<Record<BrowserStepName, ActionKind>> = {
   [BROWSER_READ]: { key: 'page-text', verb: 'прочитал', one: 'страницу', repeats: true },
 };
 
+const PRESS: ActionKind = { key: 'press', verb: 'нажал', one: 'на странице', repeats: true };
+
 /** `go` is what the agent presses with: not every press leads somewhere. */
 const GO_ACTIONS: Readonly<Partial<Record<BrowserOutcome, ActionKind>>> = {
+  acted: PRESS,
+  'page-asks': PRESS,
   'went-back': { key: 'back', verb: 'вернулся', one: 'на страницу назад', repeats: true },
   'handed-over': { key: 'hand-over', verb: 'передал вам', one: 'кнопку', many: ['кнопку', 'кнопки', 'кнопок'] },
   'left-to-person': { key: 'leave', verb: 'оставил вам', one: 'отправку', repeats: true },
