@@ -37,16 +37,11 @@ export function createTabGuard(deps: TabGuardDeps): WebGuard {
   };
   const senderOf = ({ page, sender, address, mainFrame }: WebRequest) => {
     const tab = page && tabOf(page);
-    if (tab) {
-      const { openedFrom } = tab;
-      // A page may send its form into a window that was there before.
-      const isOpeners = mainFrame && openedFrom?.page && isFrom(sender, openedFrom) && !isFrom(sender, tab);
-      return isOpeners ? openedFrom : tab;
-    }
-    // A site's service worker sends for its pages, and doesn't say for which: for the one that was used last.
-    const from = sender !== undefined && URL.canParse(sender) ? sender : address;
-    const pages = tabs().filter((each) => isFrom(from, each));
-    return pages.sort((one, other) => other.hand.usedAt - one.hand.usedAt)[0];
+    // A site's service worker sends for its pages.
+    if (!tab) return senderAmong(tabs(), URL.canParse(sender ?? '') ? sender : address);
+    const { openedFrom } = tab;
+    // A page may send its form into a window that was there before.
+    return (mainFrame && openedFrom?.page && senderAmong([openedFrom, tab], sender)) || tab;
   };
   const holdsBack = async (request: WebRequest) => {
     const sending = senderOf(request);
@@ -101,7 +96,15 @@ export function createTabGuard(deps: TabGuardDeps): WebGuard {
   };
 }
 
-function isFrom(address: string | undefined, { url }: Tab): boolean {
-  const host = URL.parse(address ?? '')?.host;
-  return host !== undefined && host === URL.parse(url)?.host;
+/** The one at this address; where none or several are, the one of that site that was used last. */
+function senderAmong(tabs: readonly Tab[], address = ''): Tab | undefined {
+  const host = URL.parse(address)?.host;
+  const ofSite = tabs.filter((tab) => host !== undefined && host === URL.parse(addressOf(tab))?.host);
+  const there = ofSite.filter((tab) => addressOf(tab) === address);
+  return (there.length > 0 ? there : ofSite).sort((one, other) => other.hand.usedAt - one.hand.usedAt)[0];
+}
+
+/** As its page names itself to sites: a document that has none, such as a blank one, goes by that of its opener. */
+function addressOf({ url, openedFrom }: Tab): string {
+  return openedFrom && !URL.parse(url)?.host ? addressOf(openedFrom) : url.replace(/#.*/s, '');
 }

@@ -117,7 +117,7 @@ export class Tab {
     return this.#typedIn;
   }
 
-  /** No document has ever arrived but the blank one with which a window may begin. */
+  /** No document has ever arrived but the blank one with which a window may begin, and nobody has done anything there. */
   get isEmpty(): boolean {
     return this.#isEmpty;
   }
@@ -206,6 +206,7 @@ export class Tab {
   /** The agent takes it elsewhere, or is about to act there. */
   steer(): void {
     this.hand.agentLeads();
+    this.#isEmpty = false;
     this.#stored = undefined;
   }
 
@@ -278,6 +279,7 @@ export class Tab {
       case 'touched':
         this.calls.touched();
         this.hand.touched(event.how);
+        this.#isEmpty = false;
         this.#typedIn ||= event.how === 'key';
         break;
       case 'permission-refused':

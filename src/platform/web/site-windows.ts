@@ -3,6 +3,8 @@ import type { ChromiumWebPage } from './web-page.ts';
 import type { WebGuard } from './web-pages.ts';
 import type { SiteTarget } from './web-process.ts';
 
+export const BLANK = 'about:blank';
+
 interface Opening {
   readonly opener: ChromiumWebPage;
   readonly address: string;
@@ -13,7 +15,7 @@ interface Opening {
 interface SiteWindowsNeeds {
   readonly guard: Pick<WebGuard, 'mayOpenWindow'>;
   readonly pageOf: (targetId: string) => ChromiumWebPage | null;
-  readonly adopt: (target: SiteTarget) => ChromiumWebPage;
+  readonly adopt: (target: SiteTarget, address: string) => ChromiumWebPage;
 }
 
 /** New pages that sites and links ask for: Chromium has each of them ready, and holds it back until it is decided on. */
@@ -32,13 +34,13 @@ export function createSiteWindows({ guard, pageOf, adopt }: SiteWindowsNeeds): S
     const found = openings.findLast((opening) => (opener ? opening.opener === opener : openerId === null));
     // What came before it was refused by Chromium itself.
     openings = openings.filter((opening) => opening !== found && opening.opener !== found?.opener);
-    return found ?? (opener && { opener, address: 'about:blank', background: false });
+    return found ?? (opener && { opener, address: BLANK, background: false });
   };
 
   return {
     enter(opener, { session }) {
       session.on('Page.windowOpen', ({ url, userGesture }) => {
-        if (userGesture) openings.push({ opener, address: url || 'about:blank', background: false });
+        if (userGesture) openings.push({ opener, address: url || BLANK, background: false });
       });
       session.on('Page.frameRequestedNavigation', ({ url, disposition }) => {
         if (disposition === 'newTab' || disposition === 'newWindow') {
@@ -51,7 +53,7 @@ export function createSiteWindows({ guard, pageOf, adopt }: SiteWindowsNeeds): S
       if (opening && guard.mayOpenWindow(opening.opener, opening)) {
         const { opener, address, background } = opening;
         if (!background) {
-          opener.raise({ kind: 'opened', page: adopt(target), address });
+          opener.raise({ kind: 'opened', page: adopt(target, address), address });
           return;
         }
         opener.raise({ kind: 'link', address });

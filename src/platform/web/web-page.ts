@@ -26,6 +26,8 @@ export interface ChromiumWebPage extends WebPage {
 
 interface WebPageNeeds {
   readonly target: Promise<PageTarget>;
+  /** Its first document is on its way already, and Chromium tells only when it has come. */
+  readonly hasBegun: boolean;
   readonly surroundings: Promise<PageSurroundings>;
   readonly guard: WebGuard;
   readonly enter: (process: FrameProcess) => void;
@@ -45,13 +47,13 @@ const EMPTY: WebPageState = {
   canGoForward: false,
 };
 
-export function createWebPage({ target, surroundings, guard, enter, log }: WebPageNeeds): ChromiumWebPage {
+export function createWebPage({ target, hasBegun, surroundings, guard, enter, log }: WebPageNeeds): ChromiumWebPage {
   const events = createListeners<WebPageEvent>();
   const goings = createListeners();
   const size = createPageSize();
   const frames = createPaintedFrames(size);
   const frameIds = new Set<string>();
-  let state = EMPTY;
+  let state = { ...EMPTY, loading: hasBegun };
   let gone = false;
   let view: WebView | null = null;
   let awake: WebView | null = null;
@@ -61,7 +63,7 @@ export function createWebPage({ target, surroundings, guard, enter, log }: WebPa
   let destination: () => string | null = () => null;
   let hands: Hands | null = null;
   let beforePerson: (() => Promise<unknown>) | null = null;
-  let frameLoads = false;
+  let frameLoads = hasBegun;
   /** Addresses on their way to Chromium: that the page before has stopped loading says nothing of them. */
   let handedOver = 0;
 

@@ -223,8 +223,11 @@ test('a page has the size of its view, also when that changes while a picture is
 
 test('a window talks to its opener and closes itself, and a refused one opens nothing', async () => {
   const shown = await visit('/opener', '…');
+  const loads: boolean[] = [];
+  shown.page.onEvent((event) => event.kind === 'opened' && loads.push(event.page.state.loading));
   press(shown);
   await says(shown.page, 'Гость был');
+  expect(loads).toEqual([true]);
   expect(shown.events).toContainEqual(expect.objectContaining({ kind: 'opened', address: `${site}/guest` }));
   await vi.waitFor(() => expect(openedBy(shown).gone).toBe(true));
   guard = { ...guard, mayOpenWindow: () => false };
@@ -243,7 +246,9 @@ test('a window talks to its opener and closes itself, and a refused one opens no
 test('a window that its opener has written has its title', async () => {
   const shown = await visit('/written', '…');
   press(shown);
-  await says(await vi.waitFor(() => openedBy(shown), 5000), 'Записка');
+  const written = await vi.waitFor(() => openedBy(shown), 5000);
+  await says(written, 'Записка');
+  expect(written.state.loading).toBe(false);
   shown.page.close();
 });
 
@@ -355,7 +360,7 @@ test('how something is asked for is told in capitals, and of the document that c
   const shown = await visit('/sends', '…');
   press(shown);
   await happened(shown.events, { kind: 'arrived', method: 'POST' });
-  expect(asked).toContainEqual(expect.objectContaining({ method: 'PATCH', sender: site, page: shown.page }));
+  expect(asked).toContainEqual(expect.objectContaining({ method: 'PATCH', sender: `${site}/sends`, page: shown.page }));
   shown.page.close();
 });
 

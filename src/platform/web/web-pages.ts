@@ -59,7 +59,7 @@ export interface WebRequest {
   readonly mainFrame: boolean;
   /** Null for what belongs to no page that is open, such as a service worker. */
   readonly page: WebPage | null;
-  /** The origin of the page or worker that sends it, where Chromium names it: always with data. */
+  /** The page or worker that sends it, as far as it names itself: its address, or to another site its origin. */
   readonly sender?: string | undefined;
 }
 

@@ -45,7 +45,9 @@ export async function guardRequests({
     const mainFrame = sending ? resourceType === 'Document' && sending.targetId === frameId : page !== null;
     // Chromium leaves small letters in the names that it doesn't know for its own, such as "patch".
     const method = request.method.toUpperCase();
-    const { Origin: sender } = request.headers;
+    const { Origin: origin, Referer: whole = '' } = request.headers;
+    // To another site a page names its origin at most, which could be taken for the address of its first page.
+    const sender = URL.parse(whole)?.origin === new URL(request.url).origin ? whole : origin;
     const refusal = await guard.refusalOf({ address, method, type: resourceType, mainFrame, page, sender });
     if (!refusal) {
       if (mainFrame) page?.noteRequest({ address, method });

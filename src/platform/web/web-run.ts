@@ -4,7 +4,7 @@ import type { Log } from '../log.ts';
 import { followTheme, type ShownTheme } from './follow-theme.ts';
 import type { WebNetwork } from './network/web-network.ts';
 import { startWebProxy } from './network/web-proxy.ts';
-import { createSiteWindows, type SiteWindows } from './site-windows.ts';
+import { BLANK, createSiteWindows, type SiteWindows } from './site-windows.ts';
 import { takeDownloads } from './web-downloads.ts';
 import { type PersonsScreen, webEnvironment, webFlags } from './web-flags.ts';
 import { type ChromiumWebPage, createWebPage } from './web-page.ts';
@@ -50,9 +50,10 @@ export function startWebRun({
   const pageOf = (frameId: string) => [...pages].find((page) => page.owns(frameId)) ?? null;
   const pageOnItsWayTo = (address: string) => [...pages].find((page) => page.isOnItsWayTo(address)) ?? null;
 
-  const addPage = (target: Promise<PageTarget>) => {
+  const addPage = (target: Promise<PageTarget>, hasBegun = false) => {
     const page = createWebPage({
       target,
+      hasBegun,
       surroundings,
       guard,
       enter(process) {
@@ -68,9 +69,9 @@ export function startWebRun({
   const siteWindows: SiteWindows = createSiteWindows({
     guard,
     pageOf,
-    adopt(target) {
+    adopt(target, address) {
       void surroundings.then(({ process }) => process.putBehind(target));
-      return addPage(Promise.resolve(target));
+      return addPage(Promise.resolve(target), address !== BLANK);
     },
   });
 

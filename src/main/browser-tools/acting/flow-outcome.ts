@@ -12,7 +12,7 @@ const NEW_TAB_MOST_MS = 5000;
 const NEXT_VIEW_MS = 8000;
 const LOADING = /грузит|загруз|loading/i;
 export const STOPPED_WRITE =
-  'страница хотела отправить данные, но они не ушли: этот шаг за человеком, попроси его нажать самому';
+  'страница хотела отправить данные, но они не ушли: этот шаг за человеком — попроси его нажать самому, а если страница пуста, обновить её';
 
 export interface FlowTelling {
   /** No overview of a new page, or after a failure. */

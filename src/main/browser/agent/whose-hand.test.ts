@@ -121,6 +121,39 @@ test('a form that goes into another window is sent by the page that it comes fro
   expect([await form('shop'), await form('bank')]).toEqual([false, true]);
 });
 
+test('a blank window that a page has written sends by the hand that was last there, and stays with what it shows', async () => {
+  const { shop, act, sends, browser, all } = await openShop();
+  shop.raise({ kind: 'touched', how: 'press' });
+  const receipt = browser().openFrom(shop, 'about:blank')!;
+  await later(1);
+  await act(receipt);
+  // It calls itself by its opener's address.
+  const form = () => sends(receipt, { type: 'Document', mainFrame: true, sender: site('shop') });
+  expect([await form(), (await all()).length]).toEqual([false, 2]);
+  receipt.raise({ kind: 'touched', how: 'press' });
+  expect(await form()).toBe(true);
+  browser().options.guard.onDownload({
+    ...{ page: receipt, address: site('shop'), name: 'receipt.pdf', file: Promise.resolve('/file') },
+    cancel() {},
+  });
+  expect(await all()).toHaveLength(2);
+});
+
+test('a form between two pages of a site is of the one at whose address it was, or else of the one used last', async () => {
+  const { shop, act, sends, browser } = await openShop();
+  shop.raise({ kind: 'touched', how: 'press' });
+  const basket = browser().openFrom(shop, `${site('shop')}basket`)!;
+  await later(1);
+  await act();
+  const form = (sender: string) => sends(basket, { type: 'Document', mainFrame: true, sender });
+  const { origin } = new URL(site('shop'));
+  expect([await form(site('shop')), await form(`${origin}/basket`), await form(`${origin}/gone`)]).toEqual([
+    false,
+    true,
+    false,
+  ]);
+});
+
 test('going back within a page takes it out of the agent’s hand', async () => {
   const { shop, tabs, act, sends, all } = await openShop();
   await act();
@@ -146,4 +179,15 @@ test('a worker sends for the page of its site that was used last, wherever it se
   expect(await byWorker()).toBe(false);
   pages()[1]!.raise({ kind: 'touched', how: 'key' });
   expect(await byWorker()).toBe(true);
+});
+
+test('what the person writes is saved through a worker, too, while the agent is at another page of that site', async () => {
+  const { act, browser, tabs, sends } = await openShop();
+  await tabs.open('chat', `${site('shop')}letter`, {});
+  await settled();
+  browser().pages[1]!.raise({ kind: 'touched', how: 'key' });
+  await act();
+  expect([await sends(null, { sender: `${site('shop')}letter` }), await sends(null, { sender: site('shop') })]).toEqual(
+    [true, false],
+  );
 });
