@@ -46,9 +46,7 @@ export async function navigate(run: ToolRun, open: readonly TabSummary[]): Promi
   if (!target) return BAD_ADDRESS;
   const address = 'url' in target ? target.url : null;
   const opensTab = address !== null && (newTab === true || (open.length === 0 && typeof tabId !== 'string'));
-  // A page of the person's would go, with what they have written in it, where the model means another tab.
-  const choose = run.known.active === null ? () => chosenTab(open, tabId) : () => tabToActIn(run, open);
-  const tab = opensTab ? null : choose();
+  const tab = opensTab ? null : tabToMove(run, open, address);
   if (tab && 'outcome' in tab) return tab;
   const consent = address !== null && siteRequest(run, address, { navigation: true });
   if (consent) return askFirst(consent);
@@ -58,6 +56,13 @@ export async function navigate(run: ToolRun, open: readonly TabSummary[]): Promi
   }
   if (!run.reads.markRead(run.sessionID)) return READ_NOT_RECORDED;
   return tab ? moveTab(run, tab, target) : openTab(run, open, address);
+}
+
+/** A page of the person's would go, with what they have written in it, where the model means another tab. */
+function tabToMove(run: ToolRun, open: readonly TabSummary[], address: string | null): TabSummary | Told {
+  const tab = chosenTab(open, run.args.tabId);
+  const isNew = address !== null && 'url' in tab && tab.url === '';
+  return isNew || run.known.active === null ? tab : tabToActIn(run, open);
 }
 
 async function moveTab(run: ToolRun, tab: TabSummary, target: NavigationTarget): Promise<ToolAnswer> {

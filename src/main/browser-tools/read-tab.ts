@@ -38,7 +38,8 @@ export async function readTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswer
   const head = tool === BROWSER_WATCH && args.until === UNTIL_PERSON ? '' : takeNews();
   const told = (text: string) => (head ? `${head}\n${text}` : text);
   const isPdf = async () => (await unlessUnanswered(link.bridge('contentType', {}), () => '')) === PDF;
-  const page = { link, tabId: id, place: () => placeNow(run, tab), told: {}, takeNews };
+  const numbersFrom = run.known.pages.get(id) ?? null;
+  const page = { link, tabId: id, place: () => placeNow(run, tab), numbersFrom, told: {}, takeNews };
   const readHere = async (signal: AbortSignal) => {
     if (tool === BROWSER_READ && (await isPdf())) return null;
     const readPage = () => read({ ...page, signal }, args);

@@ -56,10 +56,11 @@ export function tabToActIn({ args, known }: ToolRun, open: readonly TabSummary[]
   if ('outcome' in tab || tab.id === args.tabId || tab.id === known.active) return tab;
   // There is no other that it could mean.
   if (known.active === null && open.length === 1) return tab;
-  const output =
-    known.active === null
-      ? `✗ вкладка не названа — ничего не сделано\nАктивна ${tab.id}: что в ней, покажет look.`
-      : `✗ активна уже другая вкладка — ничего не сделано\nТы знаешь ${known.active}, а активна ${tab.id}. Назови нужную в tabId; что в ней, покажет look.`;
+  const isOpen = open.some(({ id }) => id === known.active);
+  const why = known.active === null ? 'вкладка не названа' : `вкладка ${known.active} закрыта`;
+  const output = isOpen
+    ? `✗ активна уже другая вкладка — ничего не сделано\nТы знаешь ${known.active}, а активна ${tab.id}. Назови нужную в tabId; что в ней, покажет look.`
+    : `✗ ${why} — ничего не сделано\nАктивна ${tab.id}: что в ней, покажет look.`;
   return { outcome: 'other-page', output };
 }
 

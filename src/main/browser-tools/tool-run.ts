@@ -86,6 +86,7 @@ export const about = ({ id, url }: TabSummary, told: Told): ToolAnswer => ({
 });
 
 export const timed = (run: ToolRun, { outcome, output }: Told): Told => ({ outcome, output: output + run.timeLine() });
+
 /** For an answer that is about the tab. */
 export const telling = ({ id }: TabSummary, { key, activeTab = id }: PageTold): { readonly told: TabNews } => ({
   told: { active: activeTab, ...(key !== undefined && { page: { tabId: id, key } }) },

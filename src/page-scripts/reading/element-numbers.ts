@@ -3,7 +3,9 @@ export type RefLetter = 'f' | 'l' | 'b' | 't' | 'r' | 'c';
 
 /** The numbers by which the model knows the elements of a page. */
 interface ElementNumbers {
-  readonly url: string;
+  url: string;
+  /** Its place in the history of the tab. */
+  readonly entry: string | undefined;
   /** Tells whether numbers that were noted elsewhere are still those of this page. */
   readonly doc: string;
   readonly counts: Record<RefLetter, number>;
@@ -18,9 +20,12 @@ let current: ElementNumbers | null = null;
 /** New ones when a site changes pages without loading. */
 export function elementNumbers(): ElementNumbers {
   const url = location.href.split('#', 1)[0] ?? '';
+  const entry = navigation.currentEntry?.key;
+  // Many sites keep notes in the address of a page, some of them every second.
+  if (current && current.entry === entry && pathOf(current.url) === pathOf(url)) current.url = url;
   if (current?.url !== url)
     current = {
-      url,
+      ...{ url, entry },
       doc: Array.from(crypto.getRandomValues(new Uint8Array(6)), (byte) => (byte % 36).toString(36)).join(''),
       counts: { f: 0, l: 0, b: 0, t: 0, r: 0, c: 0 },
       refs: new WeakMap(),
@@ -29,6 +34,8 @@ export function elementNumbers(): ElementNumbers {
     };
   return current;
 }
+
+const pathOf = (url: string) => url.split('?', 1)[0];
 
 /** An element keeps the first number it got. */
 export function refOf(element: Element, letter: RefLetter): string {

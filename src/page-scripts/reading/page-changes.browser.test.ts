@@ -13,7 +13,7 @@ let pages = 0;
 /** As a site does that changes pages without loading: numbers begin anew. */
 const leave = () => {
   pages += 1;
-  history.replaceState(null, '', `?page=${pages}`);
+  history.pushState(null, '', `?page=${pages}`);
 };
 
 beforeEach(() => {

@@ -137,7 +137,8 @@ function isJunk(element: Element): boolean {
 }
 
 function addressLine(before: PageState, now: PageState): string[] {
-  return now.url === before.url ? [] : [`адрес: …#${now.url.split('#').slice(1).join('#')}`];
+  const [was, is] = [before, now].map(({ url }) => url.split('#').slice(1).join('#'));
+  return was === is ? [] : [`адрес: …#${is}`];
 }
 
 function valueLines(before: PageState, now: PageState, tagOf: (element: Element) => string | undefined): string[] {

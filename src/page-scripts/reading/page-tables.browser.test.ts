@@ -11,7 +11,7 @@ const table = async (args = {}) => (await ask('table', args)).split('\n');
 let pages = 0;
 beforeEach(() => {
   pages += 1;
-  history.replaceState(null, '', `?page=${pages}`);
+  history.pushState(null, '', `?page=${pages}`);
 });
 
 const rows = (count: number, attributes = '') =>

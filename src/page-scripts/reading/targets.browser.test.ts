@@ -99,13 +99,18 @@ test('numbers fields and finds what may be pressed without a role', async () => 
   expect(await ask('look', {})).toMatch(/\[b\d+ Карточка \(без роли\)\]/);
 });
 
-test('begins to number anew when a site changes pages without loading', async () => {
-  show('<button>Купить</button>');
-  const before = await ask('docKey', {});
-  const [number] = /b\d+/.exec(await ask('look', {})) ?? [];
+test('begins to number anew when a site changes pages without loading, but not where it notes something in the address', async () => {
   const { href } = location;
-  history.pushState(null, '', '/next');
-  expect((await ask('docKey', {})).doc).not.toBe(before.doc);
-  expect((await resolve(click(number))).error?.why).toBe(`клик: номера ${number} нет на этой странице`);
+  for (const goOn of [() => history.pushState(null, '', '?next'), () => history.replaceState(null, '', '/next')]) {
+    show('<button>Купить</button>');
+    const [number] = /b\d+/.exec(await ask('look', {})) ?? [];
+    const before = await ask('docKey', {});
+    history.replaceState(null, '', '?note');
+    expect((await ask('docKey', {})).doc).toBe(before.doc);
+    expect((await resolve(click(number))).error).toBeNull();
+    goOn();
+    expect((await ask('docKey', {})).doc).not.toBe(before.doc);
+    expect((await resolve(click(number))).error?.why).toBe(`клик: номера ${number} нет на этой странице`);
+  }
   history.replaceState(null, '', href);
 });

@@ -333,8 +333,13 @@ test('an act that names no tab stays out of the one that the person has turned t
   expect(await fill()).toContain('✗ вкладка не названа');
   await textOf('glance', 'tabs');
   await tabs.closeTab('glance', order);
-  expect(await fill()).toContain(`знаешь ${order}, а активна ${passport}`);
+  expect(await fill()).toContain(`✗ вкладка ${order} закрыта — ничего не сделано\nАктивна ${passport}`);
   expect(await fill({ tabId: passport })).not.toContain('✗');
+  // An empty one has nothing to lose.
+  await tabs.newTab('glance');
+  const fresh = await activeTab('glance');
+  const address = { url: `${site.origin}/cabins` };
+  expect(await textOf('glance', 'navigate', address, { consented: [site.origin] })).toContain(`"tabId":"${fresh}"`);
 }, 60_000);
 
 test('a number means nothing on another page than the one that it was read on', async () => {
@@ -363,8 +368,20 @@ test('a number means nothing on another page than the one that it was read on', 
     expect(refused).toMatch(/\[f1 \w+ «/);
     expect(refused).not.toContain('✓');
   }
+  await goOn('numbers', '/fields');
+  await textOf('numbers', 'key', { key: 'Escape' });
+  expect(await textOf('numbers', 'fill', { values: { f1: 'Анна' } })).toContain('номера с другой страницы');
   expect(await textOf('numbers', 'fill', { values: { f1: 'Анна' } })).toMatch(/✓ f1 /);
 }, 60_000);
+
+test('what has come while a page was watched can be pressed by its number', async () => {
+  await visit('watched', '/cabins');
+  const watched = textOf('watched', 'watch', { until: { text: 'Заплатить' } });
+  await pause(500);
+  await insert('/cabins', '<button onclick="this.remove()">Заплатить</button>');
+  expect(await watched).toContain('+ [b1 Заплатить]');
+  expect(await textOf('watched', 'go', { ref: 'b1' })).toContain('✓ клик b1 «Заплатить»');
+}, 30_000);
 
 test('a fill that the person has broken off goes on only when that is asked for', async () => {
   await visit('broken', '/order');

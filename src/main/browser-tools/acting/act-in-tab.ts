@@ -33,6 +33,8 @@ const STOPPED: Told = {
 const AWAY = '✓ действие выполнено, но вкладка ушла на другой сайт — нужно согласие человека';
 const SITE_LEFT = '✗ вкладка ушла на сайт без согласия человека — дальше не действую; после согласия — look';
 const MAX_QUESTION = 300;
+/** Without one, an answer tells none of the page's numbers. */
+const NAMED_ELEMENT = /(?<![\p{L}\d])[flbtrc]\d+(?![\p{L}\d])/u;
 
 /** Presses, types and fills in where the tab is, on the sites that the person allows. */
 export async function actInTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswer> {
@@ -76,10 +78,11 @@ export async function actInTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswe
     const whole = done.length > 0 ? [pageContent(toldText(done.join('\n'), tab.url)), ...more] : more;
     return timed(run, { outcome, output: whole.join('\n') });
   };
-  const tell = (at: TabSummary, outcome: BrowserOutcome, ...more: readonly string[]) => ({
-    ...about(at, told(outcome, ...more)),
-    ...telling(at, beside),
-  });
+  const tell = (at: TabSummary, outcome: BrowserOutcome, ...more: readonly string[]) => {
+    const { key, ...others } = beside;
+    const isKnown = key === null || NAMED_ELEMENT.test(done.join('\n'));
+    return { ...about(at, told(outcome, ...more)), ...telling(at, isKnown ? beside : others) };
+  };
 
   try {
     const outcome = await tabs.actOn(

@@ -6,8 +6,6 @@ import { unlessUnanswered } from '../reading/page-silence.ts';
 /** A page in which the agent acts during one call. */
 export interface ActedPage extends WatchedPage {
   readonly hands: TabHands;
-  /** The key of the page that the model's numbers are from; null: it knows none in this tab. */
-  readonly numbersFrom: string | null;
   /** What has come of the call so far, line by line: it is told, too, when something ends the call early. */
   readonly done: string[];
   /** False: its history has no such step. */

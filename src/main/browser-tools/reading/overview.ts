@@ -31,6 +31,8 @@ export interface WatchedPage {
   readonly link: PageLink;
   place(): Promise<PagePlace>;
   readonly signal: AbortSignal;
+  /** The key of the page that the model's numbers are from; null: it knows none in this tab. */
+  readonly numbersFrom: string | null;
   readonly told: PageTold;
 }
 

@@ -18,11 +18,14 @@ type Until = ArgumentsOf<'watch'>['until'];
 
 /** Waits for a window, an address, a text or any change of a page, and tells what has come. */
 export async function watchPage(page: WatchedPage, until: Until): Promise<Told> {
-  const { link, signal } = page;
+  const { link, signal, numbersFrom, told } = page;
   const start = performance.now();
   const before = (await page.place()).address;
-  const watched = link.bridge('watch', { cap: WATCH_MS, ...(until !== undefined && { until }) });
-  const outcome = await unlessLeft(link, watched);
+  const watch = async () => {
+    const { doc } = await link.bridge('docKey', {});
+    return { doc, ...(await link.bridge('watch', { cap: WATCH_MS, ...(until !== undefined && { until }) })) };
+  };
+  const outcome = await unlessLeft(link, watch());
   throwIfStopped(signal);
   const hasLeft = outcome === 'left' || ('page' in outcome && outcome.page);
   if (hasLeft || withoutFragment((await page.place()).address) !== withoutFragment(before)) {
@@ -33,6 +36,8 @@ export async function watchPage(page: WatchedPage, until: Until): Promise<Told> 
     return { outcome: 'nothing-came', output: `∅ за 8 с: ${NAMES[outcome.kind]} не случилось${why}` };
   }
   const { lines } = outcome.page ? outcome : await withFields(link, outcome);
+  // They name what has come by number.
+  if (numbersFrom === null && lines.length > 0) told.key = outcome.doc;
   const changes = lines.length > 0 ? lines.join('\n') : '∅ условие выполнено, видимых изменений нет';
   return done(`watch: ${NAMES[outcome.kind]} через ${seconds(outcome.ms)} с\n${changes}`);
 }

@@ -81,20 +81,6 @@ test('the scripts of a page answer in each of its documents', async () => {
   page.close();
 });
 
-test('a picture shows no secret, in no frame, and there is none while a frame hangs', async () => {
-  const page = open();
-  const link = openPageLink({ page, ...LINK_NEEDS });
-  const pictureOf = async (secret: string) => {
-    await visit(page, `/login?${secret}`, 'Готово');
-    return Buffer.from((await link.picture()).jpeg).toString('base64');
-  };
-  const picture = await pictureOf('4111111111111111');
-  expect(await pictureOf('5555555555554444')).toBe(picture);
-  await visit(page, '/hanging', 'Готово');
-  await expect(link.picture()).rejects.toThrow('could not be masked');
-  page.close();
-}, 60_000);
-
 test('pictures that are asked for at once hide each secret, and leave the person every field as it was', async () => {
   const page = open();
   const link = openPageLink({ page, ...LINK_NEEDS });
@@ -106,5 +92,20 @@ test('pictures that are asked for at once hide each secret, and leave the person
     expect(new Set(await Promise.all([picture(), picture(), picture()]))).toEqual(new Set([masked]));
     await expect.poll(seen).toBe(before);
   }
+  page.close();
+}, 60_000);
+
+// Frames of that site share one process, which hangs from then on.
+test('a picture shows no secret, in no frame, and there is none while a frame hangs', async () => {
+  const page = open();
+  const link = openPageLink({ page, ...LINK_NEEDS });
+  const pictureOf = async (secret: string) => {
+    await visit(page, `/login?${secret}`, 'Готово');
+    return Buffer.from((await link.picture()).jpeg).toString('base64');
+  };
+  const picture = await pictureOf('4111111111111111');
+  expect(await pictureOf('5555555555554444')).toBe(picture);
+  await visit(page, '/hanging', 'Готово');
+  await expect(link.picture()).rejects.toThrow('could not be masked');
   page.close();
 }, 60_000);

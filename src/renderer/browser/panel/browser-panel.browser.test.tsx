@@ -158,6 +158,14 @@ test('keys open and close tabs; a closed one can be brought back', async () => {
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
   expect(main.received('browserClose')).toHaveLength(1);
 
+  const models = page.getByRole('button', { name: /^Модель/ });
+  await userEvent.click(models);
+  await expect.element(page.getByRole('dialog', { name: 'Модели' })).toBeVisible();
+  main.push('browserShortcut', 'close-tab');
+  await userEvent.keyboard('{Escape}');
+  await expect.element(page.getByRole('dialog', { name: 'Модели' })).not.toBeInTheDocument();
+  expect(main.received('browserClose')).toHaveLength(1);
+
   // Nobody closes what they don't see.
   await userEvent.click(page.getByRole('button', { name: 'Файлы' }).first());
   await expect.element(page.getByRole('main', { name: 'Файлы' })).toBeVisible();

@@ -118,7 +118,10 @@ export function useBrowserPanel({ sessionID, ensureSession, presetSites }: Brows
   };
 
   /** The main process passes keys on whatever lies over the page. */
-  const isCovered = () => modalOpen() || Boolean(places.panel.current?.closest('[inert]'));
+  const isCovered = () =>
+    modalOpen() ||
+    document.querySelector('[data-slot="popover-content"][data-state="open"]') !== null ||
+    Boolean(places.panel.current?.closest('[inert]'));
   const act = useEffectEvent((shortcut: BrowserShortcut) => {
     if (shortcut === 'address') {
       places.address.current?.focus();
