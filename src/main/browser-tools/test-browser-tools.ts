@@ -11,6 +11,7 @@ import { createBrowserReads } from '../browser/browser-reads.ts';
 import { temporaryFolder } from '../engine/test-engine.ts';
 import { createTestLog } from '../server/test-log.ts';
 import { type BrowserReply, createBrowserRoute } from './browser-route.ts';
+import { personOn } from './test-person.ts';
 import { ToldTabs } from './told-tabs.ts';
 
 const BOUNDS = { x: 0, y: 0, width: 900, height: 700 };
@@ -58,6 +59,7 @@ export async function startBrowserTools() {
   }
 
   return {
+    ...personOn({ site, tabs }),
     ...{ site, tabs, route, allowed, lines, answerDialog, post, call },
     textOf: async (...asked: Parameters<typeof call>) => (await call(...asked)).output,
     /** Opens a page that the person has chosen and sees. The model knows of its tab, not of the page. */
