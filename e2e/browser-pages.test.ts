@@ -52,8 +52,8 @@ test('fields are filled by mouse and keyboard, letters of any kind', async () =>
   await page.keyboard.insertText(' 👋');
   await page.keyboard.press('Tab');
   await page.keyboard.type('anna@example.org');
+  await expect.poll(() => filledIn('/fields', '[name=Почта]')).toBe('anna@example.org');
   expect(await filledIn('/fields', '[name=Имя]')).toBe('Анна Ёлкина 👋');
-  expect(await filledIn('/fields', '[name=Почта]')).toBe('anna@example.org');
   await page.keyboard.press('Enter');
   await site.ask('/received', () => document.title);
 });
