@@ -62,7 +62,7 @@ export function createBrowserRoute({ tabs, reads, told, isSiteAllowed, logger }:
         });
         if (signal.aborted) return;
         // The model reads none that asks the person something: another call follows.
-        const news = answer.told ?? (answer.tab && { active: answer.tab.id });
+        const news = answer.tabNews ?? (answer.tab && { active: answer.tab.id });
         if (news && !answer.consent) told.tell(caller, news);
         answerJson(response, 200, replyOf(answer));
       } catch (error) {
@@ -76,14 +76,14 @@ export function createBrowserRoute({ tabs, reads, told, isSiteAllowed, logger }:
 }
 
 /** What the plugin gets. The engine keeps the metadata with the call. */
-export interface BrowserReply extends Omit<ToolAnswer, 'outcome' | 'tab' | 'told'> {
+export interface BrowserReply extends Omit<ToolAnswer, 'outcome' | 'tab' | 'tabNews'> {
   readonly metadata: {
     readonly [BROWSER_OUTCOME_METADATA]: ToolAnswer['outcome'];
     readonly [BROWSER_TAB_METADATA]?: ToolAnswer['tab'];
   };
 }
 
-const replyOf = ({ outcome, tab, told: _, ...answer }: ToolAnswer): BrowserReply => ({
+const replyOf = ({ outcome, tab, tabNews: _, ...answer }: ToolAnswer): BrowserReply => ({
   ...answer,
   metadata: { [BROWSER_OUTCOME_METADATA]: outcome, ...(tab && { [BROWSER_TAB_METADATA]: tab }) },
 });

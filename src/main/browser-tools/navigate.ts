@@ -15,7 +15,7 @@ import {
   unknownTab,
   unreadable,
 } from './tab-problems.ts';
-import { about, type Told, type ToolAnswer, type ToolRun, telling, timed } from './tool-run.ts';
+import { about, type Told, type ToolAnswer, type ToolRun, tabNews, timed } from './tool-run.ts';
 
 type Move = Extract<NavigationTarget, { move: string }>['move'];
 
@@ -115,7 +115,7 @@ function arrived(run: ToolRun, { tab, settled }: MovedTab): ToolAnswer {
   }
   const line = { tabId: tab.id, url: shownAddress(tab.url), title: shownTitle(tab), ...status };
   const output = [pageContent(JSON.stringify(line)), ...(problem ? [problem.output] : [])].join('\n');
-  return { ...about(tab, timed(run, { outcome: problem?.outcome ?? 'done', output })), ...telling(tab, { key: null }) };
+  return { ...about(tab, timed(run, { outcome: problem?.outcome ?? 'done', output })), ...tabNews(tab, { key: null }) };
 }
 
 function targetOf(asked: unknown): NavigationTarget | null {

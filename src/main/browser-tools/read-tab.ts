@@ -11,7 +11,7 @@ import { shownAddress } from './shown-address.ts';
 import { unlessElsewhere } from './site-request.ts';
 import { interruption, NO_ANSWER, unknownTab } from './tab-problems.ts';
 import { pageText } from './text-window.ts';
-import { about, placeNow, type ToolAnswer, type ToolRun, telling, timed } from './tool-run.ts';
+import { about, placeNow, type ToolAnswer, type ToolRun, tabNews, timed } from './tool-run.ts';
 
 const PDF = 'application/pdf';
 /** More would leave the chat no room. */
@@ -39,7 +39,7 @@ export async function readTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswer
   const told = (text: string) => (head ? `${head}\n${text}` : text);
   const isPdf = async () => (await unlessUnanswered(link.bridge('contentType', {}), () => '')) === PDF;
   const numbersFrom = run.known.pages.get(id) ?? null;
-  const page = { link, tabId: id, place: () => placeNow(run, tab), numbersFrom, told: {}, takeNews };
+  const page = { link, tabId: id, place: () => placeNow(run, tab), numbersFrom, learned: {}, takeNews };
   const readHere = async (signal: AbortSignal) => {
     if (tool === BROWSER_READ && (await isPdf())) return null;
     const readPage = () => read({ ...page, signal }, args);
@@ -53,7 +53,7 @@ export async function readTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswer
         : await unlessElsewhere(run, tab, (now) => {
             const output = pageContent(toldText(told(reading.output), now.url));
             const outcome = head ? 'person-decided' : reading.outcome;
-            return { ...about(now, timed(run, { outcome, output })), ...telling(now, page.told) };
+            return { ...about(now, timed(run, { outcome, output })), ...tabNews(now, page.learned) };
           });
     if (reading === null || answer.consent) link.handoff.giveBack(news);
     return answer;

@@ -77,5 +77,5 @@ async function listTabs(run: ToolRun, open: readonly TabSummary[]): Promise<Tool
   });
   const front = entries.find(({ active }) => active);
   const answer = timed(run, done(pageContent(JSON.stringify(entries))));
-  return { ...answer, ...(front && { told: { active: front.id } }) };
+  return { ...answer, ...(front && { tabNews: { active: front.id } }) };
 }

@@ -2,7 +2,7 @@ import type { JsonObject } from '../../contract/json-object.ts';
 import type { BrowserOutcome } from '../../shared/browser-outcome.ts';
 import type { AgentTabs, TabSummary } from '../browser/agent/agent-tabs.ts';
 import type { BrowserReads } from '../browser/browser-reads.ts';
-import type { PagePlace, PageTold } from './reading/overview.ts';
+import type { Learned, PagePlace } from './reading/overview.ts';
 import { shownAddress, shownTitle } from './shown-address.ts';
 import type { KnownTabs, TabNews } from './told-tabs.ts';
 
@@ -37,7 +37,7 @@ export interface ToolAnswer extends Told {
   /** The one it is about. */
   readonly tab?: { readonly id: string; readonly url: string };
   /** What the model knows of the tabs by it; without this, that `tab` is the active one. */
-  readonly told?: TabNews;
+  readonly tabNews?: TabNews;
   readonly attachments?: readonly ToolAttachment[];
   /** The person has to agree first. */
   readonly consent?: SiteRequest;
@@ -88,6 +88,6 @@ export const about = ({ id, url }: TabSummary, told: Told): ToolAnswer => ({
 export const timed = (run: ToolRun, { outcome, output }: Told): Told => ({ outcome, output: output + run.timeLine() });
 
 /** For an answer that is about the tab. */
-export const telling = ({ id }: TabSummary, { key, activeTab = id }: PageTold): { readonly told: TabNews } => ({
-  told: { active: activeTab, ...(key !== undefined && { page: { tabId: id, key } }) },
+export const tabNews = ({ id }: TabSummary, { key, activeTab = id }: Learned): Pick<ToolAnswer, 'tabNews'> => ({
+  tabNews: { active: activeTab, ...(key !== undefined && { page: { tabId: id, key } }) },
 });

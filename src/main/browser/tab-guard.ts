@@ -8,6 +8,8 @@ import type { Tab } from './tab.ts';
 import type { AskOnPage } from './tab-dialogs.ts';
 import type { TrustedCertificates } from './trusted-certificates.ts';
 
+const WRITES: ReadonlySet<string> = new Set(['POST', 'PUT', 'PATCH', 'DELETE']);
+
 interface TabGuardDeps {
   readonly fences: WebFences;
   readonly askPerson: AskPerson;
@@ -44,6 +46,7 @@ export function createTabGuard(deps: TabGuardDeps): WebGuard {
     return (mainFrame && openedFrom?.page && senderAmong([openedFrom, tab], sender)) || tab;
   };
   const holdsBack = async (request: WebRequest) => {
+    if (!WRITES.has(request.method)) return false;
     const sending = senderOf(request);
     if (!sending || (await sending.hand.maySend(request))) return false;
     const { page, method, type, mainFrame } = request;

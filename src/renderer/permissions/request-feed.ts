@@ -190,8 +190,11 @@ export function createRequestFeed({ asked, kinship, ...deps }: RequestFeedDeps):
   };
 
   async function learnReads(): Promise<void> {
-    const asked = reads ? null : bridge().browser.reads();
-    await asked?.then(takeReads, () => {});
+    // It fails until somebody is seated.
+    if (!reads)
+      await bridge()
+        .browser.reads()
+        .then(takeReads, () => {});
   }
 
   function engineGone(): void {

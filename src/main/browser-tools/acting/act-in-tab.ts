@@ -7,7 +7,7 @@ import type { TabHands } from '../../browser/agent/page-acts.ts';
 import { CallStopped, PageDialogOpen, TabClosed } from '../../browser/agent/stop-errors.ts';
 import { pageContent } from '../page-content.ts';
 import { toldText } from '../read-tab.ts';
-import type { PageTold } from '../reading/overview.ts';
+import type { Learned } from '../reading/overview.ts';
 import { askFirst, siteRequest } from '../site-request.ts';
 import { interruption, NO_ANSWER, unknownTab, unreadable } from '../tab-problems.ts';
 import {
@@ -17,8 +17,8 @@ import {
   type Told,
   type ToolAnswer,
   type ToolRun,
+  tabNews,
   tabNow,
-  telling,
   timed,
 } from '../tool-run.ts';
 import { type ActedPage, SiteLeft, stayOnAllowedSites } from './acted-page.ts';
@@ -61,9 +61,9 @@ export async function actInTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswe
           input: carriesAway(run, open, url),
           follow: { tool: BROWSER_LOOK, args: { tabId: id } },
         });
-  const beside: PageTold = {};
+  const learned: Learned = {};
   const pageIn = (hands: TabHands, signal: AbortSignal): ActedPage => ({
-    ...{ link, hands, signal, done, told: beside, numbersFrom: run.known.pages.get(id) ?? null },
+    ...{ link, hands, signal, done, learned, numbersFrom: run.known.pages.get(id) ?? null },
     place: () => placeNow(run, tab),
     async move(target: NavigationTarget) {
       const moved = await tabs.navigateForAgent(sessionID, id, target, signal);
@@ -79,9 +79,8 @@ export async function actInTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswe
     return timed(run, { outcome, output: whole.join('\n') });
   };
   const tell = (at: TabSummary, outcome: BrowserOutcome, ...more: readonly string[]) => {
-    const { key, ...others } = beside;
-    const isKnown = key === null || NAMED_ELEMENT.test(done.join('\n'));
-    return { ...about(at, told(outcome, ...more)), ...telling(at, isKnown ? beside : others) };
+    if (learned.key && !NAMED_ELEMENT.test(done.join('\n'))) delete learned.key;
+    return { ...about(at, told(outcome, ...more)), ...tabNews(at, learned) };
   };
 
   try {

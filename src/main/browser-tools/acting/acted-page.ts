@@ -36,7 +36,7 @@ export async function arriveOnPage(page: ActedPage, mostMs?: number): Promise<vo
 }
 
 /** Remembers what the page shows: the answer names what has changed since. Without it every change counts as another page. */
-export async function noteBaseline({ link, numbersFrom, told }: ActedPage): Promise<void> {
+export async function noteBaseline({ link, numbersFrom, learned }: ActedPage): Promise<void> {
   const baseline = await unlessUnanswered(link.bridge('baseline', {}), () => null);
-  if (numbersFrom === null && baseline) told.key = baseline.doc;
+  if (numbersFrom === null && baseline) learned.key = baseline.doc;
 }

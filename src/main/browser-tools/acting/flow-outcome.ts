@@ -118,7 +118,7 @@ async function newTabs(page: ActedPage, before: Before): Promise<readonly string
   await comesToRest(() => opened.some(({ id }) => page.isLoading(id)), NEW_TAB_MOST_MS, page.signal);
   const lines = (await openedSince(page, before)).map(async (tab) => {
     const active = tab.active ? ' (теперь активна)' : '';
-    if (tab.active) page.told.activeTab = tab.id;
+    if (tab.active) page.learned.activeTab = tab.id;
     if (!(await page.isAllowed(tab))) return `↗ новая вкладка на сайте без согласия человека${active}`;
     return `↗ новая вкладка: ${shownTitle(tab) || '…'} · ${shownAddress(tab.url)}${active}`;
   });

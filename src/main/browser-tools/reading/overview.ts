@@ -18,8 +18,8 @@ export interface PagePlace {
   readonly failure: string | null;
 }
 
-/** What an answer tells beside its text, as far as it is written. */
-export interface PageTold {
+/** What the model learns of the tab by an answer, as far as that is written. */
+export interface Learned {
   /** The key of the page whose elements the model knows by number from now on; null: there is another page, and of none. */
   key?: string | null;
   /** The tab that has come forward in place of this one. */
@@ -33,14 +33,17 @@ export interface WatchedPage {
   readonly signal: AbortSignal;
   /** The key of the page that the model's numbers are from; null: it knows none in this tab. */
   readonly numbersFrom: string | null;
-  readonly told: PageTold;
+  readonly learned: Learned;
 }
 
 /** For what tells elements by number. Those of a page that comes in the middle count as unknown. */
-export async function withNumbers<Answer>({ link, told }: WatchedPage, tell: () => Promise<Answer>): Promise<Answer> {
+export async function withNumbers<Answer>(
+  { link, learned }: WatchedPage,
+  tell: () => Promise<Answer>,
+): Promise<Answer> {
   const { doc } = await link.bridge('docKey', {});
   const answer = await tell();
-  told.key = doc;
+  learned.key = doc;
   return answer;
 }
 
@@ -58,7 +61,7 @@ export async function newPage(
   await pageRests(page);
   const { title, address, failure } = await page.place();
   const head = `→ ${heading || title} · ${address}`;
-  page.told.key = null;
+  page.learned.key = null;
   if (failure !== null) return `${head}\n✗ ${notLoaded(failure)}`;
   return quiet ? head : `${head}\n${await overview(page)}`;
 }

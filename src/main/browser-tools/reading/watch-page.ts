@@ -18,7 +18,7 @@ type Until = ArgumentsOf<'watch'>['until'];
 
 /** Waits for a window, an address, a text or any change of a page, and tells what has come. */
 export async function watchPage(page: WatchedPage, until: Until): Promise<Told> {
-  const { link, signal, numbersFrom, told } = page;
+  const { link, signal, numbersFrom, learned } = page;
   const start = performance.now();
   const before = (await page.place()).address;
   const watch = async () => {
@@ -37,7 +37,7 @@ export async function watchPage(page: WatchedPage, until: Until): Promise<Told> 
   }
   const { lines } = outcome.page ? outcome : await withFields(link, outcome);
   // They name what has come by number.
-  if (numbersFrom === null && lines.length > 0) told.key = outcome.doc;
+  if (numbersFrom === null && lines.length > 0) learned.key = outcome.doc;
   const changes = lines.length > 0 ? lines.join('\n') : '∅ условие выполнено, видимых изменений нет';
   return done(`watch: ${NAMES[outcome.kind]} через ${seconds(outcome.ms)} с\n${changes}`);
 }

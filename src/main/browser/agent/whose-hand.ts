@@ -11,7 +11,6 @@ const FILE_MS = 60_000;
 const CLOSING_MS = 1000;
 const POLL_MS = 50;
 const NEVER = Number.NEGATIVE_INFINITY;
-const WRITES: ReadonlySet<string> = new Set(['POST', 'PUT', 'PATCH', 'DELETE']);
 
 /** In whose hand a tab is, and with it the windows that the agent opens there. */
 interface Hold {
@@ -33,7 +32,7 @@ interface HandOrigin {
  * - `browser-tools/acting/run-flow.ts` hands a button that would send a form over to the person;
  * - `page-scripts/acting/submission-guard.ts` stops a form that the agent's input sends all the same;
  * - `navigateForAgent` in `agent-work.ts` doesn't load a page anew that came from a form;
- * - `maySend` here holds back whatever else a page sends: `tab-guard.ts` asks it at each request.
+ * - `maySend` here holds back whatever other data a page sends: `tab-guard.ts` asks it each time.
  *
  * They let through what leaves by WebSocket or by GET, what a page sends by itself where the agent only went or read,
  * what the agent's press has set off once the person presses elsewhere or scrolls there some seconds later, and what it has
@@ -179,9 +178,9 @@ export class WhoseHand {
     return may;
   }
 
-  /** After the agent's act, until the person's next touch, what a page sends isn't what they have asked for. */
-  async maySend({ method, type, mainFrame }: WebRequest): Promise<boolean> {
-    if (!WRITES.has(method) || !this.#hold.isAgents) return true;
+  /** After the agent's act, until the person's next touch, the data that a page sends isn't what they have asked for. */
+  async maySend({ type, mainFrame }: WebRequest): Promise<boolean> {
+    if (!this.#hold.isAgents) return true;
     // The person loads a page anew that came from a form.
     if (mainFrame && this.#isLed) return true;
     if (this.#windowPressedAt > this.#usedAt && (await this.#takenByWindow())) return true;
