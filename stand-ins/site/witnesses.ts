@@ -12,6 +12,8 @@ export const WITNESS_SCRIPT = `
   const socket = new WebSocket(location.origin.replace('http', 'ws') + '${WITNESS_PATH}' + location.pathname);
   socket.onmessage = async ({ data }) => {
     const { id, code } = JSON.parse(data);
+    // It may be asked before the rest of the page is there.
+    if (document.readyState === 'loading') await new Promise((parsed) => addEventListener('DOMContentLoaded', parsed));
     const answer = await Promise.resolve().then(() => (0, eval)(code)).then(
       (value) => ({ id, value }),
       (error) => ({ id, error: String(error) }),
