@@ -135,7 +135,7 @@ test('pages, secure ones and WebSockets go through the proxy of the system', asy
   await visit('/radio');
   await press('/radio', '#other');
   await expect.poll(() => said('/radio')).toContain('Слышим: Приём');
-  await browser.type(`${site.secure}/certificate`);
+  await site.ask('/radio', (address) => void fetch(address).catch(() => {}), site.secure);
   const hosts = [
     `GET ${site.origin}/radio`,
     `CONNECT ${new URL(site.other).host}`,
