@@ -11,6 +11,7 @@ import { createTestLog } from '../../server/test-log.ts';
 import { openPageLink } from './page-link.ts';
 import { WhoseHand } from './whose-hand.ts';
 
+const READY = `<script>onmessage = () => { document.title = 'Готово'; }</script>`;
 /** Secrets as they stand readable on real pages; the frame is another site's. */
 const PAGES: Readonly<Record<string, (secret: string) => string>> = {
   '/empty': () => '<title>Пусто</title>',
@@ -18,10 +19,11 @@ const PAGES: Readonly<Record<string, (secret: string) => string>> = {
     <input name="password" value="${secret}">
     <label>Код из СМС <input maxlength="6" value="${secret.slice(0, 6)}"></label>
     ${Array.from(secret.slice(0, 6), (digit) => `<input maxlength="1" inputmode="numeric" size="1" value="${digit}">`).join('')}
-    <iframe src="${other}/card?${secret}" onload="document.title = 'Готово'"></iframe>`,
-  '/card': (secret) => `<input name="n" autocomplete="cc-number" value="${secret}">`,
-  '/hanging': () =>
-    `<iframe src="${other}/stuck"></iframe><script>onmessage = () => { document.title = 'Готово'; }</script>`,
+    <iframe src="${other}/card?${secret}"></iframe>${READY}`,
+  // A frame that has loaded isn't painted yet.
+  '/card': (secret) => `<input name="n" autocomplete="cc-number" value="${secret}">
+    <script>requestAnimationFrame(() => requestAnimationFrame(() => top.postMessage(1, '*')));</script>`,
+  '/hanging': () => `<iframe src="${other}/stuck"></iframe>${READY}`,
   '/stuck': () => `<script>top.postMessage(1, '*'); setTimeout(() => { for (;;); }, 100);</script>`,
 };
 const LINK_NEEDS = { hand: new WhoseHand({ openedBy: 'person' }), onHandoff() {}, logger: createTestLog().logger };
