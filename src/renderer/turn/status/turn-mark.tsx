@@ -59,7 +59,7 @@ function useMarkFrame(mark: StatusLineState['mark']): DrawnMark {
       setFrame(0);
       return;
     }
-    const leave = onEachFrame((time) => {
+    const leave = onEachTick((time) => {
       motion.current = eased(motion.current, course, time - last);
       last = time;
       setFrame(markFrame(motion.current, time - ORIGIN));
@@ -116,24 +116,27 @@ export function markFrame({ amplitude, speed, offset }: MarkMotion, elapsedMs: n
   return Math.round(amplitude ** 2 * (3 - 2 * amplitude) * wave * (MARK_FRAMES.length - 1));
 }
 
-type FrameListener = (time: number) => void;
+type TickListener = (time: number) => void;
 
-const listeners = new Set<FrameListener>();
-let request = 0;
+/** The mark has six forms in a second. Asking for each frame would have the page laid out and painted for each, too. */
+const TICK_MS = 50;
+const listeners = new Set<TickListener>();
+let clock: number | undefined;
 
-/** One loop for all marks on the page; it stands still while none moves. */
-function onEachFrame(listener: FrameListener): () => void {
+/** One clock for all marks on the page; it stands still while none moves. */
+function onEachTick(listener: TickListener): () => void {
   listeners.add(listener);
-  if (request === 0) request = requestAnimationFrame(tellFrame);
+  clock ??= window.setInterval(tick, TICK_MS);
   return () => {
     listeners.delete(listener);
     if (listeners.size > 0) return;
-    cancelAnimationFrame(request);
-    request = 0;
+    clearInterval(clock);
+    clock = undefined;
   };
 }
 
-function tellFrame(time: number): void {
-  for (const listener of [...listeners]) listener(time);
-  request = listeners.size > 0 ? requestAnimationFrame(tellFrame) : 0;
+function tick(): void {
+  if (document.hidden) return;
+  const now = performance.now();
+  for (const listener of [...listeners]) listener(now);
 }
