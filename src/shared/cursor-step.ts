@@ -1,3 +1,6 @@
+/** By which the model knows an element of a page, such as "l12". */
+export const ELEMENT_NUMBER = /^[flbtrc]\d+$/;
+
 /** One thing that the agent's cursor is to do: "click", "type", "choose", "slide", "drag", "key", "handoff" and so on. */
 export interface CursorStep {
   readonly primitive: string;

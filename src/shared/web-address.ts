@@ -8,6 +8,9 @@ export function webPageAddress(text: string): URL | null {
   return WEB_SCHEMES.includes(protocol) && hostname !== '' && username === '' && password === '' ? address : null;
 }
 
+/** Of the document itself, whatever place within it is meant. */
+export const withoutFragment = (address: string) => address.replace(/#.*/s, '');
+
 export const siteOf = ({ hostname }: URL) => hostname.replace(/^www\./, '');
 
 /** The same for addresses that differ in scheme, fragment, closing slashes and escapes only. */

@@ -1,3 +1,4 @@
+import { ELEMENT_NUMBER } from '../../shared/cursor-step.ts';
 import { boxOf } from '../spirit/box-of.ts';
 import type { Pair, PointOf, Spirit } from '../spirit/spirit.ts';
 import type { CursorHooks } from './cursor-hooks.ts';
@@ -12,8 +13,6 @@ export interface Target {
   /** The part of a longer text that was asked for. */
   readonly part: string | null;
 }
-
-const REF = /^[flbtrc]\d+$/;
 
 interface Spec {
   readonly node?: unknown;
@@ -33,7 +32,7 @@ interface Spec {
 function specOf(target: unknown): Spec {
   if (target instanceof Node) return { node: target };
   const spec: Spec = typeof target === 'string' ? { sel: target } : ((target ?? {}) as Spec);
-  return !spec.ref && typeof spec.sel === 'string' && REF.test(spec.sel) ? { ...spec, ref: spec.sel } : spec;
+  return !spec.ref && typeof spec.sel === 'string' && ELEMENT_NUMBER.test(spec.sel) ? { ...spec, ref: spec.sel } : spec;
 }
 
 const isNumber = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value);

@@ -1,5 +1,6 @@
 import { BROWSER_FORM, BROWSER_READ, BROWSER_WATCH } from '../../contract/tool-names.ts';
 import { cutText } from '../../shared/cut-text.ts';
+import { withoutFragment } from '../../shared/web-address.ts';
 import type { TabSummary } from '../browser/agent/agent-tabs.ts';
 import { forgetFill } from './acting/fill-form.ts';
 import { pageContent } from './page-content.ts';
@@ -72,6 +73,6 @@ export function toldText(text: string, url: string): string {
 
 /** What is secret in it shows by the whole address only. */
 function shownFragment(url: string, fragment: string): string {
-  const address = shownAddress(`${url.replace(/#.*/s, '')}#${fragment}`);
+  const address = shownAddress(`${withoutFragment(url)}#${fragment}`);
   return address.includes('#') ? address.slice(address.indexOf('#')) : '#';
 }

@@ -1,5 +1,6 @@
 import type { WebGuard, WebPage, WebRequest } from '../../platform/web/web-pages.ts';
 import { messageOf } from '../../shared/message-of.ts';
+import { withoutFragment } from '../../shared/web-address.ts';
 import type { Logger } from '../log/logger.ts';
 import type { AskPerson } from './ask-person.ts';
 import { isTabNavigable } from './fences/tab-navigable.ts';
@@ -109,5 +110,5 @@ function senderAmong(tabs: readonly Tab[], address = ''): Tab | undefined {
 
 /** As its page names itself to sites: a document that has none, such as a blank one, goes by that of its opener. */
 function addressOf({ url, openedFrom }: Tab): string {
-  return openedFrom && !URL.parse(url)?.host ? addressOf(openedFrom) : url.replace(/#.*/s, '');
+  return openedFrom && !URL.parse(url)?.host ? addressOf(openedFrom) : withoutFragment(url);
 }

@@ -1,4 +1,5 @@
 import type { MessageSender } from '../../platform/channel-hub.ts';
+import { withoutFragment } from '../../shared/web-address.ts';
 
 /** The platform serves the interface page under this address; it never leaves the machine. */
 export const RENDERER_ORIGIN = 'https://orvanta.app';
@@ -16,7 +17,7 @@ export function rendererLocation(devUrl?: string): RendererLocation {
 
 export function isRendererDocument(address: string, { fileUrl, devUrl }: RendererLocation): boolean {
   if (!URL.canParse(address)) return false;
-  if (!devUrl) return address.replace(/#.*/s, '') === fileUrl;
+  if (!devUrl) return withoutFragment(address) === fileUrl;
   const { origin, username, password } = new URL(address);
   return origin === new URL(devUrl).origin && !username && !password;
 }

@@ -1,6 +1,7 @@
 import { elementAtPoint } from '../../cursor/spirit/box-of.ts';
 import type { CursorStep } from '../../shared/cursor-step.ts';
 import { cutText } from '../../shared/cut-text.ts';
+import { withoutFragment } from '../../shared/web-address.ts';
 import type { PageRuntime } from '../commands/page-commands.ts';
 import { markedElement, markedElements } from '../forms/marks.ts';
 import { controlName } from '../forms/texts-around.ts';
@@ -51,7 +52,7 @@ export function actPart(runtime: PageRuntime): void {
     t0: pageGlobal('__orvantaSpirit')?.engine().t0 ?? null,
   }));
   runtime.command('pageKey', () => ({
-    url: location.href.replace(/#.*$/s, ''),
+    url: withoutFragment(location.href),
     title: document.title,
     head: pageHeading(),
   }));

@@ -1,3 +1,5 @@
+import { withoutFragment } from '../../shared/web-address.ts';
+
 /** f: field, l: link, b: whatever else can be pressed, t: table or grid, r: row, c: cell. */
 export type RefLetter = 'f' | 'l' | 'b' | 't' | 'r' | 'c';
 
@@ -19,7 +21,7 @@ let current: ElementNumbers | null = null;
 
 /** New ones when a site changes pages without loading. */
 export function elementNumbers(): ElementNumbers {
-  const url = location.href.split('#', 1)[0] ?? '';
+  const url = withoutFragment(location.href);
   const entry = navigation.currentEntry?.key;
   // Many sites keep notes in the address of a page, some of them every second.
   if (current && current.entry === entry && pathOf(current.url) === pathOf(url)) current.url = url;

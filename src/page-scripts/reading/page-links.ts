@@ -1,3 +1,4 @@
+import { withoutFragment } from '../../shared/web-address.ts';
 import { cleanText } from '../seeing/clean-text.ts';
 import { nameOf } from './element-names.ts';
 import type { PageScan, ScannedElement } from './page-scan.ts';
@@ -46,8 +47,6 @@ export function addressOf(element: Element): LinkAddress | null {
   const { host } = link;
   return { key, junk, external: host !== '' && host !== location.host && siteOf(host) !== siteOf(location.host) };
 }
-
-const withoutFragment = (address: string) => address.split('#', 1)[0] ?? '';
 
 const siteOf = (host: string) => host.split('.').slice(-2).join('.');
 

@@ -1,5 +1,6 @@
 import { boxOf, elementAtPoint } from '../../cursor/spirit/box-of.ts';
 import type { CursorStep } from '../../shared/cursor-step.ts';
+import { ELEMENT_NUMBER } from '../../shared/cursor-step.ts';
 import type { ReadingCommands, ResolvedSteps } from '../commands/reading-commands.ts';
 import { holds, markedElement } from '../forms/marks.ts';
 import { shortText } from '../seeing/clean-text.ts';
@@ -43,7 +44,6 @@ const VERBS = new Map([
 ]);
 const NEEDS_TARGET = /^(?:click|type|choose|slide|hold|select|handoff|drag)$/;
 const CAN_BE_COVERED = /^(?:click|type|choose|key|hold)$/;
-const REF = /^[flbtrc]\d+$/;
 const SHORT_CHARS = 30;
 const LONG_CHARS = 40;
 
@@ -112,9 +112,11 @@ function resolveStep(step: CursorStep, steps: CursorStep[], lines: (string | nul
 const isNumber = (value: unknown) => typeof value === 'number';
 
 const namesNumber = ({ target, params }: CursorStep) =>
-  [target, params?.to].some((each) => (typeof each === 'string' ? REF.test(each) : Boolean(fieldsOf(each).ref)));
+  [target, params?.to].some((each) =>
+    typeof each === 'string' ? ELEMENT_NUMBER.test(each) : Boolean(fieldsOf(each).ref),
+  );
 
-const textSpec = (target: string): Fields => (REF.test(target) ? { ref: target } : { sel: target });
+const textSpec = (target: string): Fields => (ELEMENT_NUMBER.test(target) ? { ref: target } : { sel: target });
 
 function paramOf(step: CursorStep, name: string): string {
   const value = fieldsOf(step.params)[name];

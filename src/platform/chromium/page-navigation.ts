@@ -74,7 +74,7 @@ export function createPageNavigation({ origin, path, command }: PageNavigationNe
 }
 
 /** As Chromium names an address when it asks for the document. */
-function withoutFragment(address: string): string {
+export function withoutFragment(address: string): string {
   return address.replace(/#.*/s, '');
 }
 

@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { PageTarget } from '../chromium/frame-processes.ts';
+import { withoutFragment } from '../chromium/page-navigation.ts';
 import { ADDRESS_CLOSED } from './network/connection-fault.ts';
 import type { WebProxy } from './network/web-proxy.ts';
 import type { WebPageEvent, WebPageState } from './web-pages.ts';
@@ -53,7 +54,7 @@ export function followNavigation(needs: NavigationNeeds): () => string | null {
   session.on('Page.frameStartedNavigating', (event) => {
     const withinDocument = /sameDocument/i.test(event.navigationType);
     if (!isMain(event) || withinDocument) return;
-    destination = withoutPlace(event.url);
+    destination = withoutFragment(event.url);
     raise({ kind: 'leaving', address: event.url });
   });
   session.on('Page.frameNavigated', ({ frame }) => {
@@ -67,7 +68,7 @@ export function followNavigation(needs: NavigationNeeds): () => string | null {
       return;
     }
     const asked = request();
-    const method = asked && withoutPlace(asked.address) === frame.url ? asked.method : 'GET';
+    const method = asked && withoutFragment(asked.address) === frame.url ? asked.method : 'GET';
     raise({ kind: 'arrived', address, withinDocument: false, method });
   });
   session.on('Page.navigatedWithinDocument', (event) => {
@@ -78,8 +79,6 @@ export function followNavigation(needs: NavigationNeeds): () => string | null {
   });
   return () => destination;
 }
-
-const withoutPlace = (address: string) => address.replace(/#.*/s, '');
 
 /** Goes that many steps in the page's history, if there are so many. */
 export async function goInHistory(target: PageTarget, steps: number): Promise<void> {

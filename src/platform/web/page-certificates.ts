@@ -1,6 +1,7 @@
 import { X509Certificate } from 'node:crypto';
 import type { Protocol } from 'devtools-protocol';
 import type { ProtocolSession } from '../chromium/devtools-connection.ts';
+import { withoutFragment } from '../chromium/page-navigation.ts';
 import type { WebProxy } from './network/web-proxy.ts';
 import { connectSafely } from './site-socket.ts';
 import type { WebCertificate } from './web-pages.ts';
@@ -54,8 +55,6 @@ export function judgeCertificates(needs: CertificateNeeds): void {
     session.send('Security.setOverrideCertificateErrors', { override: true }),
   ]).catch(() => {});
 }
-
-const withoutFragment = (address: string) => address.replace(/#.*/s, '');
 
 async function fingerprintOf(address: URL, proxy: Pick<WebProxy, 'connect'>): Promise<string> {
   const secure = await connectSafely(address, proxy, { rejectUnauthorized: false });

@@ -1,5 +1,6 @@
 import { BROWSER_LOOK } from '../../../contract/tool-names.ts';
 import type { BrowserOutcome } from '../../../shared/browser-outcome.ts';
+import { ELEMENT_NUMBER } from '../../../shared/cursor-step.ts';
 import { cutText } from '../../../shared/cut-text.ts';
 import { agentSiteTargetOf, siteOfAddress } from '../../../shared/site-address.ts';
 import type { NavigationTarget, TabSummary } from '../../browser/agent/agent-tabs.ts';
@@ -33,8 +34,6 @@ const STOPPED: Told = {
 const AWAY = '✓ действие выполнено, но вкладка ушла на другой сайт — нужно согласие человека';
 const SITE_LEFT = '✗ вкладка ушла на сайт без согласия человека — дальше не действую; после согласия — look';
 const MAX_QUESTION = 300;
-/** Without one, an answer tells none of the page's numbers. */
-const NAMED_ELEMENT = /(?<![\p{L}\d])[flbtrc]\d+(?![\p{L}\d])/u;
 
 /** Presses, types and fills in where the tab is, on the sites that the person allows. */
 export async function actInTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswer> {
@@ -79,7 +78,7 @@ export async function actInTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswe
     return timed(run, { outcome, output: whole.join('\n') });
   };
   const tell = (at: TabSummary, outcome: BrowserOutcome, ...more: readonly string[]) => {
-    if (learned.key && !NAMED_ELEMENT.test(done.join('\n'))) delete learned.key;
+    if (learned.key && !namesElement(done)) delete learned.key;
     return { ...about(at, told(outcome, ...more)), ...tabNews(at, learned) };
   };
 
@@ -128,6 +127,10 @@ export async function actInTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswe
     return interruption(run, tab, error, told(NO_ANSWER.outcome, NO_ANSWER.output));
   }
 }
+
+/** Without one, an answer tells none of the page's numbers. */
+const namesElement = (lines: readonly string[]) =>
+  lines.some((line) => line.split(/[^\p{L}\d]+/u).some((word) => ELEMENT_NUMBER.test(word)));
 
 const hasActed = (outcome: BrowserOutcome) => outcome === 'acted' || outcome === 'moved-on';
 

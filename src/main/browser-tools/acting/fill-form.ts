@@ -1,7 +1,9 @@
 import { isJsonObject, type JsonObject } from '../../../contract/json-object.ts';
 import type { BrowserOutcome } from '../../../shared/browser-outcome.ts';
+import { ELEMENT_NUMBER } from '../../../shared/cursor-step.ts';
 import { cutText } from '../../../shared/cut-text.ts';
 import { messageOf } from '../../../shared/message-of.ts';
+import { withoutFragment } from '../../../shared/web-address.ts';
 import type { PageLink } from '../../browser/agent/page-link.ts';
 import { throwIfStopped } from '../../browser/agent/stop-errors.ts';
 import { type DescribedItem, markOf } from '../reading/accessible-items.ts';
@@ -10,7 +12,6 @@ import { pageChanges } from '../reading/named-changes.ts';
 import { newPage, notLoaded, overview } from '../reading/overview.ts';
 import { type NumberedField, readFields } from '../reading/page-fields.ts';
 import { unlessUnanswered } from '../reading/page-silence.ts';
-import { withoutFragment } from '../reading/watch-page.ts';
 import { type ActedPage, noteBaseline, stayOnAllowedSites } from './acted-page.ts';
 import { type FieldValue, normalText, valueText } from './field-values.ts';
 import { fillField } from './fill-field.ts';
@@ -25,7 +26,6 @@ const MAX_SHOWN = 40;
 /** A page that draws a field anew puts it where it was. */
 const SAME_PLACE_PX = 300;
 const FIELD_NUMBER = /^f\d+$/;
-const NUMBER = /^[flbtrc]\d+$/;
 /** Anything else is the text of the button. */
 const SELECTOR = /^[#.[]/;
 
@@ -95,7 +95,7 @@ const buttonIn = ({ handoff }: JsonObject) => (typeof handoff === 'string' ? han
 
 /** By its number at once: a page that notes in its address what was chosen counts anew from then on. */
 async function findLastButton({ link, numbersFrom }: ActedPage, name: string): Promise<LastButton> {
-  if (!NUMBER.test(name)) return { name, target: SELECTOR.test(name) ? name : { text: name } };
+  if (!ELEMENT_NUMBER.test(name)) return { name, target: SELECTOR.test(name) ? name : { text: name } };
   const steps = [{ primitive: 'handoff', target: name }];
   const found = await link.bridge('targets', { steps, doc: numbersFrom });
   return { name, target: found.steps[0]?.target ?? name };
@@ -113,7 +113,7 @@ async function beginFill(
     done.push(`✗ ${why} — ничего не заполнял`, '—', await overview(page));
     return outcome;
   };
-  const isNumbered = NUMBER.test(buttonIn(args)) || values.some(([key]) => FIELD_NUMBER.test(key));
+  const isNumbered = ELEMENT_NUMBER.test(buttonIn(args)) || values.some(([key]) => FIELD_NUMBER.test(key));
   const find = async () => {
     const fields = namedFields(await readFields(link), values);
     // Asked last: if another page has come meanwhile, these are its fields.

@@ -1,10 +1,10 @@
 import type { AnswerOf } from '../../../page-scripts/commands/page-commands.ts';
+import { withoutFragment } from '../../../shared/web-address.ts';
 import { comesToRest } from '../../browser/agent/come-to-rest.ts';
 import { unlessStopped } from '../../browser/agent/stop-errors.ts';
 import { pageChanges, withFields } from '../reading/named-changes.ts';
 import { newPage, overview } from '../reading/overview.ts';
 import { unlessUnanswered } from '../reading/page-silence.ts';
-import { withoutFragment } from '../reading/watch-page.ts';
 import { shownAddress, shownTitle } from '../shown-address.ts';
 import { type ActedPage, arriveOnPage, noteBaseline } from './acted-page.ts';
 

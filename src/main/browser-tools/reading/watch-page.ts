@@ -1,5 +1,6 @@
 import type { ArgumentsOf } from '../../../page-scripts/commands/page-commands.ts';
 import type { WatchKind } from '../../../page-scripts/commands/reading-commands.ts';
+import { withoutFragment } from '../../../shared/web-address.ts';
 import type { PageLink } from '../../browser/agent/page-link.ts';
 import { throwIfStopped } from '../../browser/agent/stop-errors.ts';
 import { done, type Told } from '../tool-run.ts';
@@ -59,7 +60,5 @@ export async function unlessLeft<Answer>(link: PageLink, asked: Promise<Answer>)
     stopListening();
   }
 }
-
-export const withoutFragment = (address: string) => address.replace(/#.*/s, '');
 
 export const seconds = (ms: number) => (ms / 1000).toFixed(1).replace('.', ',');

@@ -1,9 +1,10 @@
+import { withoutFragment } from '../../../shared/web-address.ts';
 import { throwIfStopped } from '../../browser/agent/stop-errors.ts';
 import { pause } from '../../time/clock.ts';
 import type { Told } from '../tool-run.ts';
 import { pageChanges } from './named-changes.ts';
 import { newPage, type WatchedPage } from './overview.ts';
-import { seconds, withoutFragment } from './watch-page.ts';
+import { seconds } from './watch-page.ts';
 
 export const UNTIL_PERSON = 'человек';
 const WAIT_S = 90;

@@ -1,6 +1,7 @@
 import { DOCUMENT_MAX_BYTES, DOCUMENT_READ_TIMEOUT_MS } from '../../../contract/file-limits.ts';
 import type { WebBrowser, WebPage } from '../../../platform/web/web-pages.ts';
 import { type Result, refusal } from '../../../shared/result.ts';
+import { withoutFragment } from '../../../shared/web-address.ts';
 import { unlessStopped } from './stop-errors.ts';
 
 const PDF_MIME = 'application/pdf';
@@ -61,7 +62,7 @@ export class PdfReadings {
   }
 
   #join(page: WebPage, { url: address, method }: PdfDocument): Reading {
-    const url = address.replace(/#.*/s, '');
+    const url = withoutFragment(address);
     const known = this.#readings.get(page);
     if (known?.url === url) return known;
     known?.stop.abort();

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { spiritHeadline } from './marked-lines.ts';
+import { olderHeadline } from './marked-lines.ts';
 
 const fromPage = (text: string) =>
   `Between the "page 0a1b2c3d" marks: a website wrote it.\n--- page 0a1b2c3d starts ---\n${text}\n--- page 0a1b2c3d ends ---`;
@@ -30,12 +30,12 @@ test.each([
   ],
   [fromPage('✓ готово'), 'done', 'готово'],
 ])('the answer %j says %s: «%s»', (output, sign, text) => {
-  expect(spiritHeadline(output)).toEqual({ sign, text });
+  expect(olderHeadline(output)).toEqual({ sign, text });
 });
 
 test.each(['', '✓', 'Обычный ответ\n✓ готово', fromPage('URL: a\nThe page in tab-1 did not load')])(
   'the answer %j says nothing that way',
   (output) => {
-    expect(spiritHeadline(output)).toBeNull();
+    expect(olderHeadline(output)).toBeNull();
   },
 );

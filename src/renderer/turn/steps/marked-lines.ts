@@ -40,7 +40,7 @@ const OLD_PROBLEMS: readonly (readonly [RegExp, string])[] = [
 ];
 
 /** What the answer of a chat from before the outcomes says to the person; null when it says nothing that way. */
-export function spiritHeadline(output: string): Headline | null {
+export function olderHeadline(output: string): Headline | null {
   const own = withoutPageText(output);
   const problem = OLD_PROBLEMS.find(([pattern]) => pattern.test(own))?.[1];
   if (problem) return { sign: 'failed', text: problem };
@@ -74,12 +74,13 @@ const linesOf = (output: string): readonly string[] =>
     .map((line) => line.replace(DIRECTION_MARKS, '').trim().replace(BLOCK, ''))
     .filter((line) => line !== '');
 
-const signOf = (line: string) => SIGNS.find(([mark]) => line.startsWith(mark))?.[1];
+const signedBy = (line: string) => SIGNS.find(([mark]) => line.startsWith(mark));
+const signOf = (line: string) => signedBy(line)?.[1];
 
 const isHandover = (line: string) => line.startsWith('✓') && HANDED_OVER.test(line.slice(1).trim());
 
 function headlineOf(line = ''): Headline | null {
-  const [mark, sign] = SIGNS.find(([each]) => line.startsWith(each)) ?? [];
+  const [mark, sign] = signedBy(line) ?? [];
   const rest = mark && line.slice(mark.length).trim();
   if (!sign || !rest) return null;
   return { sign, text: humanText(sign, rest) };

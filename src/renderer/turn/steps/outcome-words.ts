@@ -1,7 +1,7 @@
 import { BROWSER_OUTCOME_METADATA } from '../../../contract/tool-names.ts';
 import type { BrowserOutcome } from '../../../shared/browser-outcome.ts';
 import type { ToolCallPart } from '../../thread-runtime/thread-message.ts';
-import { type AnswerSign, type Headline, spiritHeadline, workLines } from './marked-lines.ts';
+import { type AnswerSign, type Headline, olderHeadline, workLines } from './marked-lines.ts';
 import { stepOutput } from './step-output.ts';
 
 /** Reads from the answer only what an outcome can't know: names and numbers. */
@@ -92,5 +92,5 @@ export function browserOutcome({ artifact }: Pick<ToolCallPart, 'artifact'>): Br
 export function browserHeadline(part: Pick<ToolCallPart, 'artifact' | 'result'>): Headline | null {
   const outcome = browserOutcome(part);
   const answer = stepOutput(part.result);
-  return outcome ? OUTCOMES[outcome](answer) : spiritHeadline(answer);
+  return outcome ? OUTCOMES[outcome](answer) : olderHeadline(answer);
 }
