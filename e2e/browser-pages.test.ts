@@ -58,6 +58,15 @@ test('fields are filled by mouse and keyboard, letters of any kind', async () =>
   await site.ask('/received', () => document.title);
 });
 
+test('a site learns that the system wants little to move', async () => {
+  await browser.visit('/fields');
+  const isCalm = () => site.ask('/fields', () => matchMedia('(prefers-reduced-motion: reduce)').matches);
+  expect(await isCalm()).toBe(false);
+  await app.page.emulateMedia({ reducedMotion: 'reduce' });
+  await expect.poll(isCalm).toBe(true);
+  await app.page.emulateMedia({ reducedMotion: null });
+});
+
 test('a list, a date and suggestions are used in a frame of another site, by mouse and by keys', async () => {
   const { keyboard } = app.page;
   const office = `${site.other}/ticket-office`;

@@ -21,6 +21,7 @@ import { macos } from './system/macos.ts';
 import type { System } from './system/system.ts';
 import { windows } from './system/windows.ts';
 import { createWebPages } from './web/create-web-pages.ts';
+import { withMotion } from './web/follow-theme.ts';
 import { type LookUp, lookUpBySystem } from './web/network/names.ts';
 import { createWebNetwork } from './web/network/web-network.ts';
 
@@ -58,7 +59,7 @@ export function createDesktop(options: DesktopOptions): Desktop {
   const webPages = createWebPages({
     openPages,
     network: createWebNetwork({ system, lookUp, log }),
-    theme,
+    theme: withMotion(theme, program),
     log,
   });
   program.beforeExit(async () => void (await Promise.all([windows.closeAll(), webPages.closeAll()])));

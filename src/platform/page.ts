@@ -127,4 +127,6 @@ export interface Page {
   /** Alt was pressed and let go with nothing in between, by which people open a program's menu. Never on macOS. */
   onAltTap(listener: () => void): Dispose;
   onContextMenu(listener: (request: ContextMenuRequest) => void): Dispose;
+  /** Whether the system wants little to move: told for each document, and whenever that changes. */
+  onReducedMotion(listener: (isReduced: boolean) => void): Dispose;
 }

@@ -69,6 +69,8 @@ export interface HandoffNote {
   readonly name: string;
   /** How many fields got their old values back. */
   readonly n: number;
+  /** What the person has to change back by hand. */
+  readonly left?: readonly string[];
 }
 
 export type StepOutcome = HandoffDecision | 'missed' | 'found' | 'timeout';

@@ -13,6 +13,12 @@ export interface CursorHooks {
   readonly byPax?: (mark: string) => Element | null;
   readonly textEl?: (spec: { readonly text: string; readonly exact?: boolean }) => Element | null;
   readonly nameOf?: (control: Element) => string;
+  /** What a field, or the group of a choice, is called. */
+  readonly fieldName?: (field: Element) => string;
+  /** Also in components and frames. */
+  readonly everywhere?: (selector: string) => Iterable<Element>;
+  /** Each moment in which there is something to see or to do. */
+  readonly frame?: () => void;
   /** Whether trusted input that arrives now is the person's. */
   readonly isPerson?: () => boolean;
 }

@@ -2,6 +2,7 @@ import type { CursorPhase, CursorStep, StepOutcome, StepParams } from '../../sha
 import type { Pair, SpiritOptions, SpiritStep } from '../spirit/spirit.ts';
 import { chooseEvents, slideEvents } from './choosing.ts';
 import type { CursorHooks } from './cursor-hooks.ts';
+import { FollowedButton } from './followed-button.ts';
 import { Handoff } from './handoff.ts';
 import { KeyBadge } from './key-badge.ts';
 import { parseKey } from './key-names.ts';
@@ -57,7 +58,10 @@ export class Engine extends Stage {
       mount,
       mods: { idleWave: 0 },
       onPhase: (command, label) => this.note(command, label),
-      onFrame: () => this.watchIdleness(),
+      onFrame: () => {
+        this.watchIdleness();
+        hooks.frame?.();
+      },
     });
     this.idleHide = idleHide;
     this.maxThink = maxThink;
@@ -111,6 +115,7 @@ export class Engine extends Stage {
     const text = params.text ?? '';
     const series = this.joinsSeries(primitive);
     const selected = primitive === 'select' ? target.element() : null;
+    const handedOver = primitive === 'handoff' ? target.element() : null;
     const run: StepRun = {
       stage: this,
       target,
@@ -118,6 +123,7 @@ export class Engine extends Stage {
       characters: [...text],
       selection: selected && new Selection(selected, text || target.part),
       series,
+      button: handedOver && new FollowedButton(this.hooks, handedOver),
       handoff: null,
       result: undefined,
     };
@@ -185,7 +191,7 @@ export class Engine extends Stage {
   }
 
   private isOver({ until }: Phase, run: StepRun): boolean {
-    if (until === 'human') return run.handoff?.decision !== null;
+    if (until === 'human') return run.handoff?.isOver() ?? true;
     if (until === 'signal') return this.loaded;
     const isFound = run.target.element() !== null;
     run.result = isFound ? 'found' : 'timeout';
@@ -193,8 +199,10 @@ export class Engine extends Stage {
   }
 
   private handOver(run: StepRun): void {
-    const element = elementFor(run);
-    if (element) this.handoff = run.handoff = new Handoff(this, element, run.params);
+    const element = run.button?.now() ?? elementFor(run);
+    if (!element) return;
+    const button = run.button ?? new FollowedButton(this.hooks, element);
+    this.handoff = run.handoff = new Handoff(this, button, element, run.params);
   }
 
   /** Beside the person, who has just pressed. */
@@ -265,7 +273,8 @@ export class Engine extends Stage {
     this.letGo();
     this.fields.dropHalfTyped();
     this.badge?.remove();
-    this.handoff?.end();
+    // What is told of a decision stays: it is the person's.
+    if (this.isHandedOver) this.handoff?.end();
     this.handoff = null;
   }
 

@@ -1,7 +1,7 @@
 import { boxOf, elementAtPoint } from '../spirit/box-of.ts';
 import { ease } from '../spirit/easing.ts';
 import type { Pair } from '../spirit/spirit.ts';
-import { isTickable } from './field-kinds.ts';
+import { controlAt } from './former-state.ts';
 import { pointsWithin } from './places.ts';
 import { elementFor, type PhaseEvent, type StepRun } from './step-run.ts';
 import { type Target, targetOf } from './step-target.ts';
@@ -22,8 +22,8 @@ function click(run: StepRun): void {
     else run.result = 'missed';
     return;
   }
-  const box = element.closest('label')?.control ?? element;
-  if (isTickable(box)) stage.fields.touch(box);
+  const control = controlAt(element);
+  if (control) stage.fields.touch(control);
   const point = pressablePoint(element, target.point());
   const [x, y] = point ?? target.point();
   stage.hooks.spiritAt?.(Math.round(x), Math.round(y));

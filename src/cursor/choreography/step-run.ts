@@ -1,4 +1,5 @@
 import type { StepOutcome, StepParams } from '../../shared/cursor-step.ts';
+import type { FollowedButton } from './followed-button.ts';
 import type { Handoff } from './handoff.ts';
 import type { Selection } from './selection.ts';
 import type { Stage } from './stage.ts';
@@ -14,6 +15,8 @@ export interface StepRun {
   readonly selection: Selection | null;
   /** One of several in a row: played quicker. */
   readonly series: boolean;
+  /** That the person is to press. */
+  readonly button: FollowedButton | null;
   handoff: Handoff | null;
   /** What whoever asked for the step is told. */
   result: StepOutcome | null | undefined;

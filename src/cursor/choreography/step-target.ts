@@ -86,7 +86,7 @@ function middleOf(element: Element, { anchor = [0.5, 0.5], offset = [0, 0] }: Sp
   return [x + width * anchor[0] + offset[0], y + height * anchor[1] + offset[1]];
 }
 
-const isDrawn = (element: Element) => drawnPartOf(element).getClientRects().length > 0;
+export const isDrawn = (element: Element) => drawnPartOf(element).getClientRects().length > 0;
 
 /** Sites hide a box to tick and draw its label. */
 function drawnPartOf(element: Element): Element {

@@ -1,14 +1,25 @@
 import type { CursorHooks } from './cursor-hooks.ts';
-import { hasValue, isSelect, isTickable, tell } from './field-kinds.ts';
+import { hasValue, isTickable } from './field-kinds.ts';
+import { type FormerState, formerState } from './former-state.ts';
 
 interface Touched {
-  /** Puts back what stood there before the agent came. */
-  readonly restore: () => void;
+  readonly former: FormerState;
+  /** What it showed before the agent came. */
+  readonly before: string;
   readonly hadText: boolean;
-  /** The person has written there since: then it is theirs. */
+  /** The person has changed it since: then it is theirs. */
   corrected: boolean;
   readonly unwatch: () => void;
 }
+
+/** What has come of putting the old values back. */
+export interface Restored {
+  readonly back: number;
+  /** They stand as the agent left them, or nobody can tell. */
+  readonly left: readonly HTMLElement[];
+}
+
+const SKIPPED = 'skipped';
 
 /** The fields that the agent has filled, so that a person can take it all back. */
 export class TouchedFields {
@@ -27,26 +38,31 @@ export class TouchedFields {
 
   /** Before the agent's first change. */
   touch(field: HTMLElement): void {
-    const known = this.touched.get(field);
+    const [key, known] = [...this.touched].find(([, { former }]) => former.parts.includes(field)) ?? [field];
     if (known && !known.corrected) return;
     // What the person has written there since would be lost, too.
     known?.unwatch();
+    this.touched.delete(key);
+    const unheard = new AbortController();
     const heard = (event: Event) => {
       const isPerson = event.isTrusted && !this.isActing() && (this.hooks.isPerson?.() ?? true);
       const its = this.touched.get(field);
       if (isPerson && its) its.corrected = true;
     };
-    field.addEventListener('input', heard);
+    const former = formerState(field);
+    const change = hasValue(field) || field.isContentEditable ? 'input' : 'click';
+    for (const part of former.parts) part.addEventListener(change, heard, { signal: unheard.signal });
     this.touched.set(field, {
-      restore: restorer(field),
+      former,
+      before: former.shown(),
       hadText: textOf(field) !== '',
       corrected: false,
-      unwatch: () => field.removeEventListener('input', heard),
+      unwatch: () => unheard.abort(),
     });
   }
 
   focus(field: HTMLElement): void {
-    if (this.current && this.current !== field) this.current.setAttribute('data-spirit', 'filled');
+    if (this.current && this.current !== field) mark(this.current, 'filled');
     field.setAttribute('data-spirit', 'focus');
     this.current = field;
     this.isHalfTyped = true;
@@ -60,29 +76,48 @@ export class TouchedFields {
   dropHalfTyped(): void {
     const its = this.isHalfTyped && this.current ? this.touched.get(this.current) : undefined;
     this.isHalfTyped = false;
-    if (its?.hadText && !its.corrected) its.restore();
+    if (its?.hadText && !its.corrected) its.former.restore();
   }
 
   /** For the person who looks them over. */
   markFilled(): void {
-    for (const field of this.touched.keys()) {
-      if (textOf(field)) field.setAttribute('data-spirit', 'filled');
-      if (field.ownerDocument.activeElement === field) field.blur();
-    }
+    for (const field of this.filled) mark(field, 'filled');
+    for (const field of this.touched.keys()) if (field.ownerDocument.activeElement === field) field.blur();
     this.current = null;
+  }
+
+  /** Those that hold something. */
+  get filled(): readonly HTMLElement[] {
+    return [...this.touched].flatMap(([field, { former, before }]) => {
+      if (isTickable(field)) return field.type === 'radio' ? former.parts.filter(isChosen) : field;
+      const isDrawn = !hasValue(field) && !field.isContentEditable;
+      return (isDrawn ? former.shown() !== before : textOf(field)) ? field : [];
+    });
   }
 
   clearMarks(): void {
-    for (const field of this.touched.keys()) field.removeAttribute('data-spirit');
+    for (const { former } of this.touched.values()) for (const part of former.parts) mark(part, null);
     this.current = null;
   }
 
-  /** Gives the number of fields that have their old values again. */
-  restore(): number {
-    // The last one first: of several choices in one group each knows the one before.
+  /** Puts their old values back. What has come of that shows a moment later: sites have a mind of their own. */
+  restore(): () => Restored {
+    // The last one first: a choice may have brought the fields after it.
     const own = [...this.touched].filter(([field, { corrected }]) => !corrected && field.isConnected).reverse();
-    for (const [, { restore }] of own) restore();
-    return own.length;
+    const changed = own.flatMap(([field, { former, before }]) => {
+      const filled = former.shown();
+      return filled === before ? [] : { field, former, filled };
+    });
+    for (const [, { former }] of own) former.restore();
+    return () => {
+      const left = changed.filter(
+        ({ field, former, filled }) =>
+          field.isConnected &&
+          (hasValue(field) || field.checkVisibility()) &&
+          (former.isOneWay || former.shown() === filled),
+      );
+      return { back: changed.length - left.length, left: left.map(({ field }) => field).reverse() };
+    };
   }
 
   forget(): void {
@@ -92,44 +127,13 @@ export class TouchedFields {
   }
 }
 
+/** What is left to the person keeps its own mark. */
+function mark(field: HTMLElement, state: 'filled' | null): void {
+  if (field.getAttribute('data-spirit') === SKIPPED) return;
+  if (state) field.setAttribute('data-spirit', state);
+  else field.removeAttribute('data-spirit');
+}
+
+const isChosen = (part: HTMLElement) => isTickable(part) && part.checked;
+
 const textOf = (field: HTMLElement) => (hasValue(field) ? field.value : field.textContent);
-
-function restorer(field: HTMLElement): () => void {
-  if (isTickable(field)) return ticker(field);
-  const putBack = filler(field);
-  return () => {
-    putBack();
-    tell(field, 'input', 'change');
-  };
-}
-
-function filler(field: HTMLElement): () => void {
-  if (isSelect(field)) {
-    const chosen = [...field.options].filter((option) => option.selected);
-    return () => {
-      for (const option of field.options) option.selected = chosen.includes(option);
-    };
-  }
-  if (hasValue(field)) {
-    const { value } = field;
-    return () => {
-      field.value = value;
-    };
-  }
-  const before = [...field.childNodes].map((node) => node.cloneNode(true));
-  return () => field.replaceChildren(...before);
-}
-
-/** By a press: of a box, sites listen for nothing else. */
-function ticker(box: HTMLInputElement): () => void {
-  const { checked, type, name, form } = box;
-  const chosen = (box.getRootNode() as Document | ShadowRoot).querySelectorAll<HTMLInputElement>(
-    '[type=radio]:checked',
-  );
-  const before = type === 'radio' ? [...chosen].find((other) => other.name === name && other.form === form) : box;
-  return () => {
-    if (box.checked === checked) return;
-    if (before) before.click();
-    else box.checked = false;
-  };
-}

@@ -82,6 +82,7 @@ export function layerCss(color: Color): string {
       margin: 0 0 0 -8px;
       border-right-color: transparent;
     }
+    .spirit-confirm[data-side="apart"]::after { content: none; }
     .spirit-confirm[data-side="top"]::after { top: 100%; border-top-color: ${plain}; }
     .spirit-confirm[data-side="bottom"]::after { top: auto; bottom: 100%; border-bottom-color: ${plain}; }`;
 }

@@ -217,7 +217,7 @@ export class Spirit extends SpiritBody {
   }
 
   private readonly loop = () => {
-    const asleep = this.hidden && !this.cur && this.q.length === 0 && this.label === '';
+    const asleep = this.hidden && !this.cur && this.q.length === 0 && this.label === '' && !this.confirm;
     this.raf = asleep ? 0 : requestAnimationFrame(this.loop);
     this.frame(performance.now());
   };
@@ -301,7 +301,6 @@ export class Spirit extends SpiritBody {
     this.cur = null;
     this.q = [];
     this.clock = 0;
-    this.hideConfirm();
     highlight(null);
     for (const step of dropped) step?.done?.();
   }

@@ -21,11 +21,12 @@ export async function startBrowserTools() {
   const allowed = new Set<string>();
   const { lines, logger } = createTestLog();
   const answerDialog = vi.fn(async () => ({ accepted: true, silence: false }));
+  const chooseFiles = vi.fn(async () => null);
   const site = await startSite();
   const dataFolder = temporaryFolder();
   const browser = openTestTabs({
     dataFolder,
-    askPerson: { onPage: answerDialog, forFiles: async () => null, whereToSave: async () => {} },
+    askPerson: { onPage: answerDialog, forFiles: chooseFiles, whereToSave: async () => {} },
     async convertPdf(bytes) {
       const text = await convertDocument('page.pdf', bytes);
       return typeof text === 'string' ? refusal(text) : success(text.markdown);
@@ -60,7 +61,7 @@ export async function startBrowserTools() {
 
   return {
     ...personOn({ site, tabs }),
-    ...{ site, tabs, route, allowed, lines, answerDialog, post, call },
+    ...{ site, tabs, route, allowed, lines, answerDialog, chooseFiles, post, call },
     textOf: async (...asked: Parameters<typeof call>) => (await call(...asked)).output,
     /** Opens a page that the person has chosen and sees. The model knows of its tab, not of the page. */
     async visit(sessionID: string, path: string): Promise<void> {

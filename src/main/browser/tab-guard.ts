@@ -80,7 +80,10 @@ export function createTabGuard(deps: TabGuardDeps): WebGuard {
         return false;
       }
     },
-    chooseFiles: async (page, request) => (tabOnScreen(page) ? askPerson.forFiles(request) : null),
+    async chooseFiles(page, request) {
+      const mayAsk = tabOf(page)?.hand.mayAskForFiles();
+      return mayAsk && tabOnScreen(page) ? askPerson.forFiles(request) : null;
+    },
     trustsCertificate(page, { host, fingerprint, mainFrame }) {
       if (certificates.trusts(host, fingerprint)) return true;
       if (mainFrame) tabOf(page)?.refuseCertificate({ host, fingerprint });

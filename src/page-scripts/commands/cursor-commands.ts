@@ -18,7 +18,7 @@ export interface CursorCommands {
   readonly run: PageCommand<{ readonly steps?: readonly CursorStep[]; readonly stop?: boolean }, readonly StepResult[]>;
   /** The person has stopped the agent. */
   readonly stop: Plain<'stopped'>;
-  /** Breaks off what it does; the cursor stays. */
+  /** Breaks off what it does; the cursor stays, and so does a button that waits for the person. */
   readonly cancel: Plain;
   /** The agent has its turn in this tab. */
   readonly 'spirit.turn': Switch;

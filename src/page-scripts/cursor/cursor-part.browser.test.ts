@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import type { CursorStep } from '../../shared/cursor-step.ts';
 import { actPart } from '../acting/act-part.ts';
 import { formPart } from '../forms/form-part.ts';
@@ -12,6 +13,12 @@ const pick = <Found extends HTMLElement = HTMLInputElement>(selector: string) =>
   document.querySelector<Found>(selector)!;
 const native = () =>
   messages.filter((message) => message.kind === 'native').map(({ kind: _kind, id: _id, ...input }) => input);
+/** What the person is told of it comes a moment later. */
+async function takeBack() {
+  await ask('resolve', { result: 'undo' });
+  await vi.waitFor(() => expect(messages.at(-1)).toMatchObject({ state: 'undo' }));
+  return messages.at(-1);
+}
 
 beforeEach(async () => {
   await ask('stop', {});
@@ -72,7 +79,7 @@ test('gives back what the person has written between two hand-overs', async () =
   document.execCommand('insertText', false, ' после шести');
   const written = pick('textarea').value;
   await handOver('Не звоните');
-  await ask('resolve', { result: 'undo' });
+  await takeBack();
   expect(pick('textarea').value).toBe(written);
 });
 
@@ -91,8 +98,84 @@ test('gives back what was ticked, also where the agent has chosen twice', async 
   expect(ticked()).toEqual([false, false, false, true]);
   void ask('push', { step: { primitive: 'handoff', target: 'button' } });
   await vi.waitFor(() => expect(messages.at(-1)).toMatchObject({ state: 'open' }));
-  await ask('resolve', { result: 'undo' });
+  expect(await takeBack()).toMatchObject({ n: 2 });
   expect([ticked(), heard]).toEqual([[true, true, false, false], 'post']);
+});
+
+test('names what stands as the agent left it after the person has taken the rest back', async () => {
+  document.body.innerHTML = `<input id="name" value="Анна">
+    <fieldset><legend>Доставка</legend><label><input type="radio" name="by">Почтой</label>
+    <label><input type="radio" name="by">Курьером</label></fieldset>
+    <div id="city" role="combobox" aria-label="Город" tabindex="0">Тула</div>
+    <div role="listbox"><div role="option" id="tver">Тверь</div></div>
+    <div id="news" role="switch" aria-checked="false" aria-label="Новости">○</div>
+    <label>Пароль <input id="strict" data-pax="a2"></label><button>Отправить</button>`;
+  pick('#tver').onclick = () => (pick('#city').textContent = 'Тверь');
+  pick('#news').onclick = () => (pick('#news').ariaChecked = String(pick('#news').ariaChecked !== 'true'));
+  await run(
+    { primitive: 'type', target: '#name', params: { text: 'Иван', clear: true } },
+    ...['label', '#city', '#tver', '#news'].map((target) => ({ primitive: 'click', target })),
+    { primitive: 'type', target: '#strict', params: { text: 'я' } },
+  );
+  pick('#strict').addEventListener('input', () => (pick('#strict').value = 'я'));
+  await ask('markSkipped', { ids: ['a2'], why: 'Не принял' });
+  void ask('push', { step: { primitive: 'handoff', target: 'button' } });
+  await vi.waitFor(() => expect(messages.at(-1)).toMatchObject({ state: 'open' }));
+  expect([pick('#name').dataset.spirit, pick('#strict').dataset.spirit]).toEqual(['filled', 'skipped']);
+  expect(await takeBack()).toMatchObject({ n: 2, left: ['Доставка', 'Город', 'Пароль'] });
+  expect([pick('#name').value, pick('#news').ariaChecked]).toEqual(['Анна', 'false']);
+  expect((await ask('state', {}))?.plaque?.text).toContain('«Доставка», «Город», «Пароль»');
+});
+
+test('a hand-over stays with its button when the site draws that anew, and ends when it has gone', async () => {
+  const button = '<button>Удалить</button>';
+  document.body.innerHTML = `<p>${button}</p><p id="own">${button}</p>`;
+  const handOver = async () => {
+    const decided = ask('push', { step: { primitive: 'handoff', target: '#own button' } });
+    await vi.waitFor(() => expect(messages.at(-1)).toMatchObject({ state: 'open' }));
+    return { decided };
+  };
+  const first = await handOver();
+  pick('#own').innerHTML = '<i></i>';
+  setTimeout(() => (pick('#own').innerHTML = button), 300);
+  await vi.waitFor(() => expect(pick('#own button').dataset.spirit).toBe('await'));
+  await userEvent.click(pick('#own button'));
+  expect(await first.decided).toBe('ok');
+
+  const second = await handOver();
+  pick('#own').remove();
+  expect(await second.decided).toBe('withdrawn');
+  expect(messages.at(-1)).toMatchObject({ kind: 'handoff', state: 'withdrawn' });
+  expect(document.querySelector('[data-spirit]')).toBeNull();
+
+  document.body.innerHTML = '<label>Уведомления <input type="checkbox" role="switch"></label>';
+  void ask('push', { step: { primitive: 'handoff', target: 'input' } });
+  await vi.waitFor(() => expect(messages.at(-1)).toMatchObject({ state: 'open', name: 'Уведомления' }));
+});
+
+test('what is said beside a button lies over a modal dialog, within reach, and covers no field that was filled in', async () => {
+  document.body.innerHTML = `<dialog style="width: 300px; height: 200px"><button>Оплатить</button></dialog>
+    <div style="position: absolute; left: 500px; top: 300px"><button id="send">Отправить</button>
+    <textarea style="position: absolute; left: 120px; top: -60px; width: 500px; height: 150px"></textarea>
+    <a href="#" style="position: absolute; left: -50px; top: -60px">Справка</a>
+    <a href="#" style="position: absolute; left: -50px; top: 60px">Справка</a>
+    <a href="#" style="position: absolute; left: -50px; top: 0">Справка</a></div>`;
+  const undo = async () => (await ask('state', {}))?.plaque?.undo ?? { x: 0, y: 0 };
+  const host = document.querySelector('orvanta-spirit');
+  await ask('spirit.visible', { on: true });
+  pick<HTMLDialogElement>('dialog').showModal();
+  void ask('push', { step: { primitive: 'handoff', target: 'dialog button' } });
+  await vi.waitFor(async () => expect((await undo()).x).toBeGreaterThan(0), 5000);
+  const { x, y } = await undo();
+  expect(document.elementFromPoint(x, y)).toBe(host);
+  pick<HTMLDialogElement>('dialog').close();
+  await vi.waitFor(() => expect(host?.parentElement).toBe(document.documentElement));
+
+  await run({ primitive: 'type', target: 'textarea', params: { text: 'Да' } });
+  void ask('push', { step: { primitive: 'handoff', target: '#send' } });
+  await vi.waitFor(async () => expect((await ask('state', {}))?.plaque?.text).toContain('Отправить'), 5000);
+  const place = await undo();
+  expect(document.elementsFromPoint(place.x, place.y)).not.toContain(pick('textarea'));
 });
 
 test('asks for real input while the agent acts, and never for a press on what lies above the target', async () => {
@@ -189,7 +272,10 @@ test('lets go of the mouse and of a handed-over button when it is broken off', a
   await ask('spirit.visible', { on: false });
   const waiting = run({ primitive: 'handoff', target: 'button' });
   await vi.waitFor(() => expect(pick('button').dataset.spirit).toBe('await'));
+  // Beside it stands the way back to what the person had written: a call that fails doesn't take that away.
   await ask('cancel', {});
+  expect((await ask('state', {}))?.plaque).not.toBeNull();
+  await run({ primitive: 'wait', params: { sec: 0 } });
   await waiting;
   expect(pick('button').dataset.spirit).toBeUndefined();
 

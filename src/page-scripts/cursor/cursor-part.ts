@@ -3,13 +3,15 @@ import { Engine } from '../../cursor/choreography/engine.ts';
 import { arrive, leave } from '../../cursor/spirit/crossing-gestures.ts';
 import type { Pair } from '../../cursor/spirit/spirit.ts';
 import type { CursorStep } from '../../shared/cursor-step.ts';
+import { cutText } from '../../shared/cut-text.ts';
 import { forgetSkipped } from '../acting/act-part.ts';
 import { isPersonActing } from '../acting/submission-guard.ts';
 import type { StepResult } from '../commands/cursor-commands.ts';
 import type { PageRuntime } from '../commands/page-commands.ts';
-import { markedElement } from '../forms/marks.ts';
-import { controlName } from '../forms/texts-around.ts';
+import { controlName, fieldName } from '../forms/field-surroundings.ts';
+import { markedElement, markedElements } from '../forms/marks.ts';
 import { definePageGlobal, pageGlobal } from '../runtime/page-globals.ts';
+import { createCursorLayer } from './cursor-layer.ts';
 import { studyPage } from './scroll-study.ts';
 import { settlePage } from './settled-page.ts';
 
@@ -29,25 +31,29 @@ export function cursorPart(runtime: PageRuntime): void {
     byPax: markedElement,
     textEl: (spec) => pageGlobal('OrvantaSee')?.textEl(spec) ?? null,
     nameOf: (control) => controlName(control, NAME_CHARS),
+    fieldName: (field) => cutText(fieldName(field), NAME_CHARS),
+    everywhere: markedElements,
+    frame: () => settleLayer(),
     isPerson: isPersonActing,
   };
   let made: Engine | null = null;
-  let host: HTMLElement | null = null;
+  const layer = createCursorLayer();
   let hasTurn = false;
   let isOnScreen = true;
   const setInstant = () => made?.spirit.setInstant(document.hidden || !isOnScreen);
   document.addEventListener('visibilitychange', setInstant);
 
+  const settleLayer = () => {
+    if (layer.settle()) made?.spirit.settleIn();
+  };
+
   const engine = (): Engine => {
-    if (!(made && host)) {
-      host = document.createElement('orvanta-spirit');
-      const mount = layerOn(host);
-      document.documentElement.append(host);
-      made = new Engine(hooks, { mount });
+    layer.settle();
+    if (!made) {
+      made = new Engine(hooks, { mount: layer.root });
       made.turn = hasTurn;
       setInstant();
     }
-    if (!host.isConnected) document.documentElement.append(host);
     made.spirit.settleIn();
     return made;
   };
@@ -88,7 +94,7 @@ export function cursorPart(runtime: PageRuntime): void {
     return 'stopped';
   });
   runtime.command('cancel', () => {
-    made?.cancel();
+    if (!made?.isHandedOver) made?.cancel();
     return 'ok';
   });
   runtime.command('spirit.turn', ({ on }) => {
@@ -138,8 +144,7 @@ export function cursorPart(runtime: PageRuntime): void {
     return 'ok';
   });
   runtime.command('spirit.veil', ({ on }) => {
-    if (on === true) host?.style.setProperty('visibility', 'hidden', 'important');
-    else host?.style.removeProperty('visibility');
+    layer.veil(on === true);
     return 'ok';
   });
   runtime.command('state', () => made?.state() ?? null);
@@ -151,15 +156,6 @@ export function cursorPart(runtime: PageRuntime): void {
   runtime.command('spirit-leave', async (edge) =>
     engine().at() ? pointOf(await leave(engine().spirit, pairOf(edge))) : null,
   );
-}
-
-/** Out of reach for the page's own scripts and styles. */
-function layerOn(host: HTMLElement): ShadowRoot {
-  host.setAttribute('data-orvanta-layer', '1');
-  host.setAttribute('aria-hidden', 'true');
-  host.style.cssText =
-    'all: initial; position: fixed; inset: 0; display: block; pointer-events: none; z-index: 2147483647';
-  return host.attachShadow({ mode: 'closed' });
 }
 
 const pointOf = (pair: Pair | null) => pair && { x: pair[0], y: pair[1] };

@@ -1,3 +1,4 @@
+import { cutText } from '../../shared/cut-text.ts';
 import { cleanText, renderedText } from '../seeing/clean-text.ts';
 import { namedBy, styleOf } from '../seeing/seen-element.ts';
 import { ancestorsOf, surroundingsOf, textsAfter, textsBefore } from './texts-around.ts';
@@ -15,6 +16,23 @@ export function labelOf(element: Element): string {
     cleanText((element as Partial<HTMLInputElement>).name)
   );
 }
+
+/** What a button or link says, or else is called. */
+export function controlName(element: Element, maxChars: number): string {
+  const { type = '', value = '' } = element as Partial<HTMLInputElement>;
+  const isField = element.matches('input, select, textarea, [role="switch"], [role="checkbox"], [role="radio"]');
+  const isButton = element.localName === 'input' && /^(?:submit|button|reset)$/.test(type);
+  const name =
+    (isButton ? value : element.localName !== 'select' && renderedText(element)) ||
+    element.getAttribute('aria-label') ||
+    element.getAttribute('title') ||
+    (isField ? labelOf(element) : textOfNamed(element, 'aria-labelledby'));
+  return cutText(cleanText(name), maxChars);
+}
+
+/** Of a choice, its group. */
+export const fieldName = (field: Element) =>
+  (field as Partial<HTMLInputElement>).type === 'radio' ? sectionOf(field) || labelOf(field) : labelOf(field);
 
 /** Where the label stands around its field, the field's own text is no part of it. */
 function ownLabel(element: Element): string {

@@ -5,8 +5,9 @@ import { isOwnLayer } from '../seeing/own-layer.ts';
 import { codesIn, isSecretField } from '../seeing/secret-fields.ts';
 import { childrenOf, parentOf, styleOf } from '../seeing/seen-element.ts';
 import { createSeen } from '../seeing/seen-text.ts';
+import { controlName } from './field-surroundings.ts';
 import { elementsByMark, holds, hostOf } from './marks.ts';
-import { controlName, isShown } from './texts-around.ts';
+import { isShown } from './texts-around.ts';
 
 /** The fields of a form among the texts that stand there. */
 export function outlineForm(fields: readonly FieldSpec[]): string {

@@ -1,5 +1,4 @@
-import { cutText } from '../../shared/cut-text.ts';
-import { cleanText, renderedText } from '../seeing/clean-text.ts';
+import { cleanText } from '../seeing/clean-text.ts';
 import { styleOf } from '../seeing/seen-element.ts';
 
 const HUGE_CHARS = 20_000;
@@ -10,17 +9,6 @@ export function isShown(element: Element): boolean {
   if (!element.checkVisibility({ visibilityProperty: true }) || Number(styleOf(element).opacity) <= 0.05) return false;
   const { width, height, right } = element.getBoundingClientRect();
   return width >= 2 && height >= 2 && right > PARKED_PX && !element.closest('[hidden], [aria-hidden="true"]');
-}
-
-/** What a button or link says, or else is called. */
-export function controlName(element: Element, maxChars: number): string {
-  const { value } = element as Partial<HTMLInputElement>;
-  const name =
-    renderedText(element) ||
-    (typeof value === 'string' && value) ||
-    element.getAttribute('aria-label') ||
-    element.getAttribute('title');
-  return cutText(cleanText(name), maxChars);
 }
 
 /** The outermost of so many ancestors that doesn't hold half the page. */

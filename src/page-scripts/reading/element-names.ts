@@ -52,7 +52,9 @@ function textOf(element: Element, whole: boolean): string {
 }
 
 function typedValue(element: Element): string {
-  const { value } = element as Partial<HTMLInputElement>;
+  const { value, type } = element as Partial<HTMLInputElement>;
+  // That of a box to tick is never shown.
+  if (type === 'checkbox' || type === 'radio') return '';
   return typeof value === 'string' && value && !isSecretField(element) ? cleanText(value) : '';
 }
 

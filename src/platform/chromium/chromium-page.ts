@@ -69,6 +69,7 @@ export function createPage(needs: PageNeeds): ChromiumPage {
   const keys = createListeners<KeyPress>();
   const altTaps = createListeners();
   const contextMenus = createListeners<ContextMenuRequest>();
+  const motion = createListeners<boolean>();
   const zoomInTurn = createTurns();
   let zoom: ReturnType<typeof createZoom> | null = null;
   const swallowed = new Set<readonly KeyCombination[]>();
@@ -141,6 +142,7 @@ export function createPage(needs: PageNeeds): ChromiumPage {
     if (report.kind === 'key') keys.tell(report);
     else if (report.kind === 'alt-tap') altTaps.tell();
     else if (report.kind === 'context-menu') contextMenus.tell(report);
+    else if (report.kind === 'motion') motion.tell(report.reduced);
     else if (report.kind === 'window') needs.onWindowReport(report);
     else if (report.kind === 'new-window') refuseWindow(report.address);
     else if (report.kind === 'navigation') {
@@ -226,6 +228,7 @@ export function createPage(needs: PageNeeds): ChromiumPage {
     onKey: keys.add,
     onAltTap: altTaps.add,
     onContextMenu: contextMenus.add,
+    onReducedMotion: motion.add,
   };
   return page;
 }

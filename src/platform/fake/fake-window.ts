@@ -152,6 +152,7 @@ export function createFakePage(asked: Asked[], options: PageOptions): FakePage {
     onKey: key.add,
     onAltTap: altTap.add,
     onContextMenu: contextMenu.add,
+    onReducedMotion: () => () => {},
     raise: { loaded: loaded.tell, key: key.tell, altTap: altTap.tell, contextMenu: contextMenu.tell },
   };
 }

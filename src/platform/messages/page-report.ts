@@ -9,5 +9,7 @@ export type PageReport =
   | { readonly kind: 'navigation'; readonly address: string }
   | { readonly kind: 'new-window'; readonly address: string }
   | { readonly kind: 'refused'; readonly what: string; readonly address: string }
+  /** What the system asks of everything that moves. */
+  | { readonly kind: 'motion'; readonly reduced: boolean }
   /** Size, focus or visibility are others than before. */
   | { readonly kind: 'window'; readonly focused: boolean; readonly visible: boolean };

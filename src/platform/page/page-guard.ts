@@ -35,6 +35,7 @@ export function guardPage(tell: (report: PageReport) => void): PageGuard {
   if (window === top) {
     keepDocument(tell);
     watchWindow(tell);
+    watchMotion(tell);
   }
   return {
     takeDropped() {
@@ -162,6 +163,13 @@ function keepDocument(tell: (report: PageReport) => void): void {
     leaving.preventDefault();
     tell({ kind: 'navigation', address });
   });
+}
+
+function watchMotion(tell: (report: PageReport) => void): void {
+  const reduce = matchMedia('(prefers-reduced-motion: reduce)');
+  const report = () => tell({ kind: 'motion', reduced: reduce.matches });
+  reduce.addEventListener('change', report);
+  report();
 }
 
 function watchWindow(tell: (report: PageReport) => void): void {

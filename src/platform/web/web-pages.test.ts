@@ -59,7 +59,9 @@ const PAGES: Readonly<Record<string, string>> = {
   '/worker': page(`new Worker('/worker.js').onmessage = ({ data }) => say(data); var pressed;`),
   '/worker.js': `postMessage('Работает')`,
   '/theme': page(`const dark = matchMedia('(prefers-color-scheme: dark)');
-    dark.onchange = () => say(dark.matches ? 'Тёмная' : 'Светлая'); dark.onchange(); var pressed;`),
+    const calm = matchMedia('(prefers-reduced-motion: reduce)');
+    const tell = () => say((dark.matches ? 'Тёмная' : 'Светлая') + (calm.matches ? ', спокойная' : ''));
+    dark.onchange = calm.onchange = tell; tell(); var pressed;`),
   '/login': page(`document.cookie = 'who=anna; max-age=9999'; say('Вошла'); var pressed;`),
   '/who': page(`say(document.cookie || 'никто'); var pressed;`),
 };
@@ -86,7 +88,7 @@ const nobody = new AbortController().signal;
 const log = vi.fn();
 
 const themeChanges = createListeners();
-const theme = { dark: true, onChanged: themeChanges.add };
+const theme = { dark: true, reducedMotion: false, onChanged: themeChanges.add };
 
 /** Of the program, in which the person looks at the pages. */
 const window = {
@@ -187,11 +189,11 @@ test('a page that was asked for an address loads until it is there', async () =>
   expect(lulls.flat()).toEqual([]);
 });
 
-test('a site is as dark as the program, also when that changes', async () => {
+test('a site is as dark and as calm as the program, also when that changes', async () => {
   const { page: shown } = await visit('/theme', 'Тёмная');
-  theme.dark = false;
+  Object.assign(theme, { dark: false, reducedMotion: true });
   themeChanges.tell();
-  await says(shown, 'Светлая');
+  await says(shown, 'Светлая, спокойная');
 });
 
 test('a page is painted until nothing changes any more, and takes a press', async () => {

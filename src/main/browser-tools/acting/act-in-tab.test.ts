@@ -7,6 +7,7 @@ const {
   tabs,
   allowed,
   answerDialog,
+  chooseFiles,
   call,
   textOf,
   visit,
@@ -97,6 +98,18 @@ test('a page that asks its person something ends the flow with its words', async
   expect(await textOf('dialog', 'go', { ref: 'b1' })).toContain('открыто системное окно');
   answer({ accepted: true, silence: false });
   await expect.poll(() => textOf('dialog', 'look')).toContain('Ответ: true');
+}, 30_000);
+
+test('the person chooses the file that a page wants, and only once they have pressed', async () => {
+  await visit('file', '/cabins');
+  await insert(
+    '/cabins',
+    `<input type="file" id="file" hidden><button id="add" onclick="file.click()">Приложить</button>`,
+  );
+  expect(await textOf('file', 'go', { text: 'Приложить' })).toContain('страница просит файл: его выбирает человек');
+  expect(chooseFiles).not.toHaveBeenCalled();
+  await pressOn('file', '/cabins', '#add');
+  await expect.poll(() => chooseFiles.mock.calls.length).toBe(1);
 }, 30_000);
 
 test('a press that leads to another site ends the flow there, and the person is asked', async () => {

@@ -13,6 +13,8 @@ const NEXT_VIEW_MS = 8000;
 const LOADING = /грузит|загруз|loading/i;
 export const STOPPED_WRITE =
   'страница хотела отправить данные, но они не ушли: этот шаг за человеком — попроси его нажать самому, а если страница пуста, обновить её';
+const FILE_WANTED =
+  'страница просит файл: его выбирает человек — передай ему эту кнопку (handoff) или попроси нажать самому';
 
 export interface FlowTelling {
   /** No overview of a new page, or after a failure. */
@@ -56,7 +58,7 @@ export async function beforeFlow(page: ActedPage): Promise<Before> {
 export async function tellOutcome(page: ActedPage, before: Before, telling: FlowTelling): Promise<boolean> {
   const { done, hands, link } = page;
   const first = (await hasLeft(page, before)) ? null : await pageChanges(link);
-  const isOver = hands.stoppedWrite || (await openedSince(page, before)).length > 0;
+  const isOver = hands.stoppedWrite || hands.wantedFile || (await openedSince(page, before)).length > 0;
   const changes = first && telling.mayChangeView && !isOver ? await lastChanges(page, before, first) : first;
   const key = await keyOf(page);
   const hasNewView = telling.mayChangeView === true && hasMoved(before.key, key);
@@ -72,9 +74,10 @@ export async function tellOutcome(page: ActedPage, before: Before, telling: Flow
     return true;
   }
   const opened = await newTabs(page, before);
-  const why = hands.stoppedWrite ? STOPPED_WRITE : changes.why || telling.whyNothing;
+  const forPerson = hands.stoppedWrite ? STOPPED_WRITE : hands.wantedFile ? FILE_WANTED : null;
+  const why = forPerson ?? (changes.why || telling.whyNothing);
   const hasNews = changes.lines.length > 0 || opened.length > 0;
-  if (hasNews) done.push(...changes.lines, ...(hands.stoppedWrite ? [`⚠ ${STOPPED_WRITE}`] : []));
+  if (hasNews) done.push(...changes.lines, ...(forPerson ? [`⚠ ${forPerson}`] : []));
   else done.push(`∅ ничего не изменилось${why ? ` — ${why}` : ''}`);
   if (telling.look) done.push('—', await overview(page));
   done.push(...opened);

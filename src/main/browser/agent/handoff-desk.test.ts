@@ -21,6 +21,8 @@ test('tells the model once what the person has decided, and again when the answe
   desk.giveBack(line);
   expect([await desk.decided(never, 0), desk.take()]).toEqual([true, line]);
   expect(await desk.decided(never, 10)).toBe(false);
+  desk.noted({ state: 'undo', name: 'Купить', n: 0, left: ['Город', '«Доставка»\n'] });
+  expect(desk.take()).toBe('👤 человек отменил ввод у «Купить» — не вернулись: «Город», «Доставка»');
 
   desk.noted({ state: 'open', name: 'Найти', n: 0 });
   desk.giveBack(line);
@@ -28,5 +30,5 @@ test('tells the model once what the person has decided, and again when the answe
   const unanswered = desk.decided(never, 60_000);
   desk.left();
   expect(await unanswered).toBe(false);
-  expect([desk.pending, changed.mock.calls.length]).toEqual([null, 4]);
+  expect([desk.pending, changed.mock.calls.length]).toEqual([null, 5]);
 });

@@ -4,6 +4,7 @@ import { pause } from '../../time/clock.ts';
 
 const MAX_NAME_LENGTH = 40;
 const MOST_RESTORED = 10_000;
+const MOST_NAMED = 10;
 
 /** The button of a page that the agent has left to the person, and what they did about it. */
 export class HandoffDesk {
@@ -24,7 +25,7 @@ export class HandoffDesk {
   }
 
   /** The page has told of it. */
-  noted({ state, name, n }: HandoffNote): void {
+  noted({ state, name, n, left }: HandoffNote): void {
     switch (state) {
       case 'open':
         this.#open = cleanName(name);
@@ -36,7 +37,7 @@ export class HandoffDesk {
       case 'ok':
       case 'undo':
         this.#open = null;
-        this.#news = newsLine(state, cleanName(name), n);
+        this.#news = newsLine(state, cleanName(name), n, left);
         break;
       default:
         // A site that has broken out of its own world may say anything here.
@@ -79,11 +80,13 @@ export class HandoffDesk {
   }
 }
 
-function newsLine(state: 'ok' | 'undo', name: string, restored: unknown): string {
+function newsLine(state: 'ok' | 'undo', name: string, restored: unknown, left: unknown): string {
   if (state === 'ok') return `👤 человек нажал «${name}»`;
   const count = Number.isInteger(restored) ? Math.min(Number(restored), MOST_RESTORED) : 0;
   const fields = count > 0 ? ` — возвращены прежние значения полей: ${count}` : '';
-  return `👤 человек отменил ввод у «${name}»${fields}`;
+  const names = Array.isArray(left) ? left.slice(0, MOST_NAMED).map((field) => `«${cleanName(field)}»`) : [];
+  const standing = names.length > 0 ? `${fields ? ';' : ' —'} не вернулись: ${names.join(', ')}` : '';
+  return `👤 человек отменил ввод у «${name}»${fields}${standing}`;
 }
 
 /** It stands between quotes in what the model reads. */

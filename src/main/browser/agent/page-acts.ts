@@ -24,6 +24,8 @@ export interface TabHands {
   arm(): Promise<void>;
   /** Since the act began the page, or a window from it, wanted to send data and was stopped: that step is the person's. */
   readonly stoppedWrite: boolean;
+  /** Since then the page wanted a file: that is for the person to choose. */
+  readonly wantedFile: boolean;
 }
 
 interface PageActsNeeds {
@@ -86,13 +88,16 @@ export class PageActs {
 
   async #act<Result>(work: (hands: TabHands, signal: AbortSignal) => Promise<Result>, signal: AbortSignal) {
     const { hand } = this.#needs;
-    const writesBefore = hand.writesStopped;
+    const { writesStopped: writesBefore, filesWanted: filesBefore } = hand;
     const hands: TabHands = {
       press: (key) => this.#queue(inputsOf({ op: 'key', key })).then(() => {}),
       idle: () => this.#lastInput,
       arm: () => this.#begin().catch(() => {}), // Whoever acts there hears that it hangs.
       get stoppedWrite() {
         return hand.writesStopped > writesBefore;
+      },
+      get wantedFile() {
+        return hand.filesWanted > filesBefore;
       },
     };
     this.#signal = signal;

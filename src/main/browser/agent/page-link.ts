@@ -115,7 +115,7 @@ export function openPageLink({ page, hand, onHandoff, logger }: PageLinkNeeds): 
   const ask: AskPage = async (name, args, timeoutMs) => {
     const call = `${bridge}.callRuntime(${JSON.stringify(name)}, ${JSON.stringify(args)})`;
     // Nobody waits for the press any more, and the page says no word of it.
-    if (name === 'cancel' || name === 'stop') handoff.left();
+    if (name === 'stop') handoff.left();
     const answer = (await tools.run(call, timeoutMs)) as RuntimeAnswer<typeof name>;
     if (answer.kind === 'ok') return answer.value;
     throw new Error(answer.kind === 'error' ? answer.error : 'Spirit page scripts are missing in the tab');

@@ -16,6 +16,7 @@ const NEVER = Number.NEGATIVE_INFINITY;
 interface Hold {
   isAgents: boolean;
   writesStopped: number;
+  filesWanted: number;
 }
 
 interface HandOrigin {
@@ -44,7 +45,7 @@ export class WhoseHand {
   readonly #opener: WhoseHand | undefined;
   #steered: boolean;
   #personSite: string | null;
-  #own: Hold = { isAgents: false, writesStopped: 0 };
+  #own: Hold = { isAgents: false, writesStopped: 0, filesWanted: 0 };
   /** Its opener's, while nobody has touched this window since the agent's press opened it. */
   #openers: Hold | null = null;
   /** When either of them last did something here. */
@@ -91,6 +92,11 @@ export class WhoseHand {
   /** How often something was held back that the agent's acts made this page send, or a window from it. */
   get writesStopped(): number {
     return this.#own.writesStopped;
+  }
+
+  /** How often the agent's acts made this page ask for a file, which only the person chooses. */
+  get filesWanted(): number {
+    return this.#own.filesWanted;
   }
 
   /** By the person, in the page. */
@@ -172,6 +178,12 @@ export class WhoseHand {
     return may;
   }
 
+  /** Whoever hasn't pressed anything wouldn't know what the window is for. */
+  mayAskForFiles(): boolean {
+    if (this.#hold.isAgents) this.#hold.filesWanted += 1;
+    return !this.#hold.isAgents;
+  }
+
   mayLoadFile(): boolean {
     const may = isRecent(this.#askedAt, FILE_MS);
     if (may) this.#forgetAsked();
@@ -210,7 +222,7 @@ export class WhoseHand {
   /** With another page. The windows of the one before stay in the hand in which they are. */
   #takeAnew(): void {
     if (this.#hold.isAgents) this.#pressedAt = NEVER;
-    this.#own = { isAgents: false, writesStopped: 0 };
+    this.#own = { isAgents: false, writesStopped: 0, filesWanted: 0 };
     this.#take('person');
   }
 
