@@ -1,8 +1,9 @@
 import { ease } from '../spirit/easing.ts';
 import type { PointOf, SpiritStep } from '../spirit/spirit.ts';
 import { flight, hasArrived } from './flight.ts';
-import { caretPoint, fieldPoint, focusPoint, knobPoint, pageScroller, thumbPoint } from './places.ts';
+import { caretPoint, fieldPoint, focusPoint, knobPoint, thumbPoint } from './places.ts';
 import type { EventName, Phase, Place } from './primitives.ts';
+import { scrollerOf } from './scrolling.ts';
 import type { PhaseEvent, StepRun } from './step-run.ts';
 
 export type StepEvents = Partial<Record<EventName, PhaseEvent>>;
@@ -13,7 +14,8 @@ const SERIES = { fly: 0.35, stay: 0.15, character: 0.03 };
 const ARRIVAL = 0.3;
 
 /** Null: the cursor is left where it is. */
-function placed(place: Place, { stage, target, selection }: StepRun): PointOf | null {
+function placed(place: Place, run: StepRun): PointOf | null {
+  const { stage, target, selection } = run;
   const { spirit } = stage;
   const onElement = (point: (element: HTMLElement) => readonly [number, number]) => () => {
     const element = target.element();
@@ -30,8 +32,10 @@ function placed(place: Place, { stage, target, selection }: StepRun): PointOf | 
       return onElement((slider) => knobPoint(slider as HTMLInputElement));
     case 'focus':
       return target.isNamed || target.isPoint ? target.point : () => focusPoint(spirit);
-    case 'thumb':
-      return () => thumbPoint(target.element() ?? pageScroller());
+    case 'thumb': {
+      const scroller = scrollerOf(run);
+      return () => thumbPoint(scroller());
+    }
     case 'selStart':
       return () => selection?.point(0) ?? target.point();
     case 'selCursor':

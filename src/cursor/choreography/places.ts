@@ -102,15 +102,14 @@ export function focusPoint({ W, H }: Spirit): Pair {
   return [W / 2, H / 2];
 }
 
-export const pageScroller = () => document.scrollingElement ?? document.documentElement;
-
 const SHORTEST_THUMB = 30;
 
 /** Where a person would grab to scroll. */
 export function thumbPoint(scroller: Element): Pair {
-  const isPage = [document.scrollingElement, document.documentElement, document.body].includes(scroller as HTMLElement);
-  const box = isPage ? new DOMRect() : boxOf(scroller);
-  const width = isPage ? innerWidth : (scroller as HTMLElement).offsetWidth;
+  const { scrollingElement, defaultView } = scroller.ownerDocument;
+  const isPage = scroller === scrollingElement;
+  const box = isPage ? withFrames(new DOMRect(), scroller) : boxOf(scroller);
+  const width = isPage ? (defaultView ?? window).innerWidth : (scroller as HTMLElement).offsetWidth;
   const { clientWidth, clientHeight, scrollHeight, scrollTop } = scroller;
   const bar = width - clientWidth;
   const length = Math.max(SHORTEST_THUMB, clientHeight ** 2 / scrollHeight);

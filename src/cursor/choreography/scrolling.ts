@@ -2,16 +2,30 @@ import { boxOf } from '../spirit/box-of.ts';
 import { clamp, ease } from '../spirit/easing.ts';
 import type { SpiritStep } from '../spirit/spirit.ts';
 import { flight } from './flight.ts';
-import { pageScroller, thumbPoint } from './places.ts';
+import { thumbPoint } from './places.ts';
+import { isWithin, outside, pageScroller, type ScrollWay, scrollerAround, viewOf, wayClear } from './scrollers.ts';
 import type { PhaseEvent, StepRun } from './step-run.ts';
 
 /** Sites that scroll smoothly by themselves would lag behind. */
 const scrollTo = (scroller: Element, top: number) => scroller.scrollTo({ top, behavior: 'instant' });
 
-export function scrollEvents({ target, params }: StepRun): { scroll: PhaseEvent } {
+/** What a step scrolls: the box around its target. It stays the same while other boxes pass by. */
+export function scrollerOf({ target }: StepRun): () => Element {
+  let found: Element | null = null;
+  return () => {
+    if (!found?.isConnected) {
+      const element = target.element();
+      found = (element && scrollerAround(element)) ?? pageScroller();
+    }
+    return found;
+  };
+}
+
+export function scrollEvents(run: StepRun): { scroll: PhaseEvent } {
+  const { params } = run;
+  const scroller = scrollerOf(run);
   let from = 0;
   let to = 0;
-  const scroller = () => target.element() ?? pageScroller();
   return {
     scroll: {
       start() {
@@ -27,9 +41,8 @@ export function scrollEvents({ target, params }: StepRun): { scroll: PhaseEvent 
 /** Brings the target of a step into comfortable view, as a person would: by the page's own scroll bar. */
 export function revealSteps({ stage, target, series }: StepRun, isReduced: boolean): SpiritStep[] {
   const { spirit } = stage;
-  const page = pageScroller();
-  const thumb = () => thumbPoint(page);
-  let plan: { readonly from: number; readonly to: number; readonly dur: number } | null = null;
+  let plan: ScrollPlan | null = null;
+  const thumb = () => thumbPoint(plan?.scroller ?? pageScroller());
   const stay = (label: string, durOf: (seconds: number) => number, scroll?: (part: number) => void): SpiritStep => {
     const step: SpiritStep = {
       label,
@@ -58,7 +71,8 @@ export function revealSteps({ stage, target, series }: StepRun, isReduced: boole
     isReduced,
     start() {
       const element = target.element();
-      if (element) revealWithin(element);
+      const page = pageScroller();
+      if (element) revealWithin(element, page);
       plan = element && planned(element, page, series);
       return plan !== null;
     },
@@ -71,31 +85,46 @@ export function revealSteps({ stage, target, series }: StepRun, isReduced: boole
     stay(
       'Прокрутка',
       (dur) => dur,
-      (part) => plan && scrollTo(page, plan.from + (plan.to - plan.from) * ease(part)),
+      (part) => plan && scrollTo(plan.scroller, plan.from + (plan.to - plan.from) * ease(part)),
     ),
     stay('Отпускание', () => (series ? 0.1 : 0.2)),
   ];
 }
 
+interface ScrollPlan extends ScrollWay {
+  readonly from: number;
+  readonly dur: number;
+}
+
 /** Null where the element is seen well enough. */
-function planned(element: Element, page: Element, series: boolean) {
-  const screen = innerHeight;
+function planned(element: Element, page: Element, series: boolean): ScrollPlan | null {
+  for (const findWay of [wayIntoView, wayClear]) {
+    const way = findWay(element, page);
+    if (!way) continue;
+    const from = way.scroller.scrollTop;
+    const length = Math.abs(way.to - from);
+    if (length >= 8) return { ...way, from, dur: Math.min(series ? 0.4 : 1.2, 0.45 + length / 2500) };
+  }
+  return null;
+}
+
+function wayIntoView(element: Element, page: Element): ScrollWay | null {
+  if (!isWithin(element, page)) return null;
+  const view = viewOf(page);
+  const screen = view.bottom - view.top;
   const margin = Math.min(120, 0.15 * screen);
   const { top, bottom, height } = boxOf(element);
-  const isComfortable = top >= margin && bottom <= screen - margin;
-  if (isComfortable || (top >= 0 && bottom <= screen && height > 0)) return null;
-  const from = page.scrollTop;
-  const above = height < screen / 2 ? 0.35 * screen : margin;
-  const to = clamp(from + top - above, 0, page.scrollHeight - page.clientHeight);
-  const way = Math.abs(to - from);
-  return way < 8 ? null : { from, to, dur: Math.min(series ? 0.4 : 1.2, 0.45 + way / 2500) };
+  const isComfortable = top >= view.top + margin && bottom <= view.bottom - margin;
+  if (isComfortable || (top >= view.top && bottom <= view.bottom && height > 0)) return null;
+  const above = view.top + (height < screen / 2 ? 0.35 * screen : margin);
+  return { scroller: page, to: clamp(page.scrollTop + top - above, 0, page.scrollHeight - page.clientHeight) };
 }
 
 /** In the lists, dialogs and frames that scroll by themselves. */
-function revealWithin(element: Element): void {
+function revealWithin(element: Element, page: Element): void {
   for (let at = outside(element); at; at = outside(at)) {
     const isFrame = at.ownerDocument !== document && at === at.ownerDocument.scrollingElement;
-    if (at.ownerDocument === document && at === document.scrollingElement) return;
+    if (at === page || (at.ownerDocument === document && at === document.scrollingElement)) return;
     if (at.scrollHeight <= at.clientHeight || !(isFrame || /auto|scroll/.test(getComputedStyle(at).overflowY)))
       continue;
     const inner = element.getBoundingClientRect();
@@ -104,10 +133,4 @@ function revealWithin(element: Element): void {
     if (inner.top < top || inner.bottom > top + at.clientHeight)
       scrollTo(at, at.scrollTop + inner.top - top - Math.max(0, at.clientHeight - inner.height) / 2);
   }
-}
-
-function outside(element: Element): Element | null {
-  if (element.parentElement) return element.parentElement;
-  const root = element.getRootNode();
-  return root instanceof ShadowRoot ? root.host : (element.ownerDocument.defaultView?.frameElement ?? null);
 }

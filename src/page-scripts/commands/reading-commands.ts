@@ -112,6 +112,8 @@ export type PageChanges =
       readonly why: string;
       /** There are new fields: ask again with them. */
       readonly needFields: boolean;
+      /** Nothing is going to come, either. */
+      readonly isFinal?: boolean;
       readonly page?: false;
     }
   /** This is another page. */

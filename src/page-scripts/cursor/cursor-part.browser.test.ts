@@ -290,7 +290,12 @@ test('brings a far target into view, waits for one, and studies a page that load
   document.body.innerHTML = '<div style="height: 3000px"></div><button>Дальше</button>';
   let loads = 0;
   const more = () => {
-    if (loads++ < 2) document.body.append(Object.assign(document.createElement('p'), { style: 'height: 1500px' }));
+    // Later than a page usually takes to rest.
+    if (loads++ < 2)
+      setTimeout(
+        () => document.body.append(Object.assign(document.createElement('p'), { style: 'height: 1500px' })),
+        800,
+      );
   };
   document.addEventListener('scrollend', more);
   const waited = run({ primitive: 'waitFor', target: '#late' });
@@ -302,8 +307,44 @@ test('brings a far target into view, waits for one, and studies a page that load
   scrollTo({ top: 0, behavior: 'instant' });
   const [, study] = await run({ primitive: 'wait', params: { sec: 1 } }, { primitive: 'study', params: { maxSec: 8 } });
   document.removeEventListener('scrollend', more);
-  expect(study).toMatchObject({ reachedEnd: true, heightBefore: expect.any(Number) });
+  expect(study).toMatchObject({ reachedEnd: true, loadedMore: 2, heightBefore: expect.any(Number) });
   expect(scrollY).toBe(0);
+});
+
+test('scrolls the box that the page shows its content in, and does not call a list read that drops what has left it', async () => {
+  document.body.innerHTML = `<header style="height: 50px"></header>
+    <main style="height: 500px; overflow: auto"><div style="height: 5000px; position: relative"></div></main>`;
+  const box = pick('main');
+  const draw = () => {
+    const first = Math.min(40, Math.floor(box.scrollTop / 100));
+    const rows = Array.from({ length: 10 }, (_, index) => first + index);
+    box.firstElementChild!.innerHTML = rows
+      .map(
+        (row) => `<p style="position: absolute; top: ${row * 100}px; width: 100%; height: 100px; margin: 0">${row}</p>`,
+      )
+      .join('');
+  };
+  draw();
+  box.addEventListener('scroll', draw);
+  const [, study] = await run(
+    { primitive: 'scroll', params: { by: 700 } },
+    { primitive: 'study', params: { maxSec: 8 } },
+  );
+  expect(study).toMatchObject({ reachedEnd: false, screens: 10 });
+  expect(box.scrollTop).toBe(700);
+  await run({ primitive: 'scroll', target: 'main p', params: { by: 300 } });
+  expect(box.scrollTop).toBe(1000);
+});
+
+test('scrolls what it presses out from under a bar', async () => {
+  document.body.innerHTML = `<div style="position: fixed; top: 0; left: 0; right: 0; height: 60px"></div>
+    <div style="height: 900px"></div><button>Купить</button><div style="height: 2000px"></div>`;
+  scrollTo({ top: 890, behavior: 'instant' });
+  await ask('act.begin', {});
+  await run({ primitive: 'click', target: 'button' });
+  expect(pick('button').getBoundingClientRect().top).toBeGreaterThan(60);
+  // Real input, as nothing covers it any more.
+  expect(native()).toHaveLength(1);
 });
 
 test('crosses the edge of the page', async () => {

@@ -1,4 +1,5 @@
-import { pageScroller } from '../../cursor/choreography/places.ts';
+import { pageScroller } from '../../cursor/choreography/scrollers.ts';
+import { ENDLESS_PROGRESS } from '../reading/page-state.ts';
 import { onPageStir } from '../reading/page-stir.ts';
 import { isInOwnLayer } from '../seeing/own-layer.ts';
 
@@ -9,13 +10,19 @@ const LOADING_REST_MS = 1500;
 /** Less is no new content. */
 const GROWN_PX = 4;
 
-const BUSY = '[aria-busy="true"], [role="progressbar"]';
+const BUSY = `[aria-busy="true"], ${ENDLESS_PROGRESS}`;
 const SPINNERS = '.loader, .loading, .spinner, .skeleton, [class*="load"], [class*="spinner"]';
 const LOADING_TEXT = /загруж|подгруж|loading/i;
 
+export interface Settling {
+  /** What grows. */
+  readonly page?: Element;
+  /** More is expected of the page: it may be getting it without a sign. */
+  readonly growing?: boolean;
+}
+
 /** Resolves when the page has come to rest, after `maxMs` at the latest; true: it grew meanwhile. */
-export function settlePage(maxMs: number): Promise<boolean> {
-  const page = pageScroller();
+export function settlePage(maxMs: number, { page = pageScroller(), growing = false }: Settling = {}): Promise<boolean> {
   const before = page.scrollHeight;
   const start = performance.now();
   let height = before;
@@ -30,7 +37,9 @@ export function settlePage(maxMs: number): Promise<boolean> {
         height = page.scrollHeight;
         changed = now;
       }
-      const isOver = now - start > maxMs || now - changed > (looksLoading() ? LOADING_REST_MS : REST_MS);
+      const isAwaited = growing && height <= before + GROWN_PX;
+      const rest = isAwaited || looksLoading() ? LOADING_REST_MS : REST_MS;
+      const isOver = now - start > maxMs || now - changed > rest;
       if (!isOver) {
         setTimeout(check, CHECK_MS);
         return;

@@ -46,7 +46,7 @@ function describe(element: Element): FieldDescription {
     inView: box.bottom > 0 && box.top < innerHeight,
     readOnly,
     editable: (/^(?:input|textarea)$/.test(tag) && !readOnly) || isEditable,
-    value: hidden(textOf(field.value)),
+    value: hidden(contentOf(element)),
     secret: isSecret,
     min: textOf(field.min),
     max: textOf(field.max),
@@ -62,6 +62,13 @@ function describe(element: Element): FieldDescription {
     ctx: contextOf(host),
     legend: legend ? renderedText(legend) : '',
   };
+}
+
+/** Of a list that takes several, all that are chosen. */
+function contentOf(element: Element): string {
+  const { multiple, selectedOptions, value } = element as Partial<HTMLSelectElement>;
+  if (!(multiple && selectedOptions)) return textOf(value);
+  return Array.from(selectedOptions, ({ text }) => cleanText(text)).join(', ');
 }
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '');

@@ -5,7 +5,7 @@ import { shortText } from '../seeing/clean-text.ts';
 import { isInOwnLayer } from '../seeing/own-layer.ts';
 import { firstHeading, labelOf, nameOf } from './element-names.ts';
 import { refOf } from './element-numbers.ts';
-import { tokenOf } from './element-token.ts';
+import { isOff, OFF_NOTE, tokenOf } from './element-token.ts';
 import { windowName, windowOver } from './foreign-windows.ts';
 import { type PageScan, type ScannedElement, scanPage } from './page-scan.ts';
 import { itemToken, selectedItems } from './selected-items.ts';
@@ -70,10 +70,10 @@ function commandToken(command: ScannedElement, menus: PageMenu[]): string {
   const { element } = command;
   const name = nameOf(element);
   const isMenu = !/^(?:false)?$/.test(element.getAttribute('aria-haspopup') ?? '') || MENU.test(name);
-  const isOff = element.matches(':disabled, [aria-disabled="true"]');
-  const token = tokenOf(command, name).slice(0, -1);
+  const note = isOff(element) ? OFF_NOTE : '';
+  const token = tokenOf(command, name).slice(0, -1 - note.length);
   if (isMenu) menus.push({ ref: refOf(element, 'b'), name });
-  return `${token}${riskNote(name)}${isMenu ? ' · меню' : ''}${isOff ? ' (недоступна)' : ''}]`;
+  return `${token}${riskNote(name)}${isMenu ? ' · меню' : ''}${note}]`;
 }
 
 function focusLine(): string[] {

@@ -43,7 +43,7 @@ export const isEditable = (element: Element | null) =>
   (element as Partial<HTMLElement> | null)?.isContentEditable === true;
 
 const PLAIN_TAGS =
-  'div span li img td th i em b strong p svg article section dt dd figure picture h1 h2 h3 h4 h5 h6 tr label'.split(
+  'a div span li img td th i em b strong p svg article section dt dd figure picture h1 h2 h3 h4 h5 h6 tr label'.split(
     ' ',
   );
 const PLAIN = new Set(PLAIN_TAGS);
@@ -55,7 +55,9 @@ const hasPointer = (element: Element) => styleOf(element).cursor === 'pointer';
  * it is marked "?" for the main process, which asks the browser and writes "y" or "n".
  */
 export function isPlainClickable(element: Element): boolean {
-  if (!PLAIN.has(element.localName) || element.hasAttribute('role') || !hasPointer(element)) return false;
+  if (!PLAIN.has(element.localName) || element.hasAttribute('role')) return false;
+  // Without an address a link has no hand over it, whatever it does.
+  if (!hasPointer(element) && element.localName !== 'a') return false;
   const parent = element.parentElement;
   if (parent && parent !== element.ownerDocument.body && hasPointer(parent)) return false;
   if (element.localName === 'label' && isForField(element as HTMLLabelElement)) return false;

@@ -40,7 +40,7 @@ test('lists where one can go: by areas, of one area, for a goal', async () => {
 });
 
 test('lists the links of a dialog alone', async () => {
-  document.body.innerHTML = `${PAGE}<div role="dialog"><h2>Вход</h2><a href="/forgot">Забыли пароль?</a></div>`;
+  document.body.innerHTML = `${PAGE}<div role="dialog" aria-modal="true"><h2>Вход</h2><a href="/forgot">Забыли пароль?</a></div>`;
   expect(await ask('links', { area: 'Каталог' })).toMatch(
     /^окно «Вход» поверх страницы: \[l\d+ Забыли пароль\?\]\nпод окном: ссылок 52$/,
   );

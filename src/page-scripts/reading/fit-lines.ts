@@ -1,6 +1,6 @@
 import { cutText } from '../../shared/cut-text.ts';
 import { cleanText } from '../seeing/clean-text.ts';
-import { roleNote, tokenOf } from './element-token.ts';
+import { isOff, OFF_NOTE, roleNote, tokenOf } from './element-token.ts';
 import type { ScannedElement } from './page-scan.ts';
 
 interface LookPart {
@@ -34,7 +34,9 @@ export class TokenMarks {
   readonly #tokens: MarkedToken[] = [];
 
   mark(entry: ScannedElement, name: string): string {
-    const estimate = entry.field ? `[${entry.field.tag}]` : `[l00 ${name}${roleNote(entry.kind)}]`;
+    const estimate = entry.field
+      ? `[${entry.field.tag}]`
+      : `[l00 ${name}${roleNote(entry.kind)}${isOff(entry.element) ? OFF_NOTE : ''}]`;
     this.#tokens.push({ entry, name, estimate });
     return `\0${this.#tokens.length - 1}\0`;
   }

@@ -5,6 +5,8 @@ import { isVisible } from './shown-elements.ts';
 
 const REACH = 12;
 const NAME_CHARS = 40;
+/** Their head or first column may stay while the rest scrolls. */
+const TABLE_PARTS = 'thead, tr, th, td';
 
 /** The window that something belongs to which lies over the page: a banner for cookies, an offer. */
 export function windowOver(cover: Element): Element | null {
@@ -13,7 +15,8 @@ export function windowOver(cover: Element): Element | null {
   const { body } = cover.ownerDocument;
   let at: Element | null = cover;
   for (let level = 0; at && at !== body && level < REACH; level += 1) {
-    if (/^(?:fixed|sticky)$/.test(styleOf(at).position)) return at.closest('header, [role="banner"]') ? null : at;
+    if (/^(?:fixed|sticky)$/.test(styleOf(at).position))
+      return at.matches(TABLE_PARTS) || at.closest('header, [role="banner"]') ? null : at;
     at = parentOf(at);
   }
   return null;

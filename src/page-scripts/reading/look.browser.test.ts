@@ -36,7 +36,7 @@ test('tells what is on the screen, and nothing that a person does not see', asyn
 
 test('tells of a dialog alone, and what it covers', async () => {
   show(`<a href="/one">Раз</a><input>
-    <div role="dialog" aria-label="Вход"><p>Введите почту</p><button>Далее</button><a href="/help">Помощь</a></div>`);
+    <div role="dialog" aria-modal="true" aria-label="Вход"><p>Введите почту</p><button>Далее</button><a href="/help">Помощь</a></div>`);
   const field = { id: 'f1', tag: 'f1 поле', paxes: [], opts: null };
   expect((await look({ fields: [field, { ...field, dlg: true }] })).slice(1)).toEqual([
     '— окно «Вход» (поверх страницы) —',
@@ -46,7 +46,73 @@ test('tells of a dialog alone, and what it covers', async () => {
   ]);
 });
 
+const AT_EDGE = 'position: fixed; left: 0; right: 0; bottom: 0; height: 90px';
+const SHADE = '<div style="position: fixed; inset: 0; background: #0008"></div>';
+
 test.each([
+  [
+    'a card',
+    'page',
+    '<div style="position: relative"><div class="card-img-overlay" style="position: absolute; inset: 0; height: 99vh">Да</div></div>',
+  ],
+  ['a bar for cookies', 'page', `<div class="cookie-popup" style="${AT_EDGE}">Да</div>`],
+  ['one that calls itself a dialog', 'page', `<div role="dialog" style="${AT_EDGE}">Да</div>`],
+  [
+    'a room for messages',
+    'page',
+    '<div class="overlay" style="position: fixed; inset: 0; pointer-events: none">Да</div>',
+  ],
+  ['a window without a role', 'window', '<div class="popup" style="position: fixed; inset: 20%">Да</div>'],
+  [
+    'one in a larger layer',
+    'window',
+    '<div style="position: fixed; inset: 0"><p class="modal" style="position: absolute; inset: 9%">Да</p></div>',
+  ],
+  ['a dialog at the edge that bars the page', 'window', `${SHADE}<div role="dialog" style="${AT_EDGE}">Да</div>`],
+  ['a modal one at the edge', 'window', `<div role="dialog" aria-modal="true" style="${AT_EDGE}">Да</div>`],
+])('%s leaves to be told: the %s', async (_, told, html) => {
+  show(`<p>Страница</p>${html}`);
+  expect(await body()).toEqual(told === 'page' ? ['Страница', 'Да'] : ['Да']);
+});
+
+test('counts as over the page what the agent has opened at its edge', async () => {
+  show('<p>Страница</p>');
+  await ask('baseline', {});
+  document.body.insertAdjacentHTML('beforeend', `<div role="dialog" aria-label="Чат" style="${AT_EDGE}">Пишите</div>`);
+  expect((await ask('changes', { wait: false })).lines).toEqual(['+ окно «Чат» ']);
+  expect(await body()).toEqual(['Пишите']);
+});
+
+test('reads a page whose body scrolls by itself from its beginning', async () => {
+  show(
+    `<style>html, body { height: 100%; overflow-x: hidden }</style>${'<p style="height: 300px">Строка</p>'.repeat(20)}`,
+  );
+  document.body.scrollTop = 2 * innerHeight;
+  expect((await look())[1]).toMatch(/^— экран 3 из \d+ —$/);
+  expect((await ask('read', {})).match(/Строка/g)).toHaveLength(20);
+});
+
+test.each([
+  ['a heading of no level', '<i role="heading" aria-level="-1">Итог</i>', ['Адрес', '## Итог']],
+  [
+    'a form with a field called as one of its methods',
+    '<form><input name="matches"><p>Матчи</p></form>',
+    ['Адрес', expect.stringContaining('['), 'Матчи'],
+  ],
+  ['a wrapper named after its path', '<div class="with-breadcrumbs"><h2>Чай</h2></div>', ['Адрес', '## Чай']],
+  [
+    'what can not be pressed',
+    '<button disabled>13</button><div aria-disabled="true"><button>14</button></div><button style="cursor: not-allowed">15</button>',
+    [
+      'Адрес',
+      expect.stringMatching(/^\[b\d+ 13 \(недоступна\)\] \[b\d+ 14 \(недоступна\)\] \[b\d+ 15 \(недоступна\)\]$/),
+    ],
+  ],
+  [
+    'no closed block of hidden fields',
+    '<button aria-expanded="false">Ещё</button><input type="hidden"><input type="hidden"><input type="hidden">',
+    ['Адрес', expect.stringMatching(/^\[b\d+ Ещё\]$/)],
+  ],
   ['the shade behind a dialog', '<div class="overlay" style="position: fixed; inset: 0"></div>', ['Адрес']],
   [
     'a box to tick whose label is drawn in its place',

@@ -1,3 +1,4 @@
+import { pageScroller } from '../../cursor/choreography/scrollers.ts';
 import type { PageField } from '../commands/reading-commands.ts';
 import { shortText } from '../seeing/clean-text.ts';
 import { kindOf } from './element-kinds.ts';
@@ -54,9 +55,10 @@ export function look({ fields = [], max = 0 }: LookOptions): string {
 }
 
 function placeLine(): string {
-  const { scrollHeight, scrollTop } = document.scrollingElement ?? document.documentElement;
-  const screens = Math.max(1, Math.ceil(scrollHeight / innerHeight));
-  return `— экран ${Math.floor(scrollTop / innerHeight) + 1} из ${screens} —`;
+  const { scrollHeight, scrollTop, clientHeight } = pageScroller();
+  const screen = clientHeight || innerHeight;
+  const screens = Math.max(1, Math.ceil(scrollHeight / screen));
+  return `— экран ${Math.floor(scrollTop / screen) + 1} из ${screens} —`;
 }
 
 function entriesOf({ scan, grids }: ProfiledPage, dialog: Element | null, marks: TokenMarks): LookEntry[] {
@@ -174,7 +176,7 @@ function offScreen({ links }: ProfiledPage): string {
 }
 
 function textLength(): number {
-  const { body } = document;
+  const body = document.body ?? document.documentElement;
   const lengthOf = (element: Element) => element.textContent.length;
   const code = Array.from(body.querySelectorAll('script, style, noscript, template'), lengthOf);
   return code.reduce((length, unread) => length - unread, lengthOf(body));

@@ -1,3 +1,4 @@
+import { pageScroller, viewOf } from '../../cursor/choreography/scrollers.ts';
 import { isInOwnLayer } from '../seeing/own-layer.ts';
 import { lookAnew } from './page-sight.ts';
 import { isVisible } from './shown-elements.ts';
@@ -10,12 +11,14 @@ const NEAR_SCREENS = 2;
 /** Whether something near the end of the page promises more on scrolling. */
 export function needsMore(): boolean {
   lookAnew();
-  const { scrollHeight } = document.scrollingElement ?? document.documentElement;
+  const page = pageScroller();
+  const { scrollHeight, scrollTop, clientHeight } = page;
+  const start = viewOf(page).top - scrollTop;
   const isAtEnd = (element: Element) =>
-    element.getBoundingClientRect().top + scrollY > scrollHeight - NEAR_SCREENS * innerHeight && isVisible(element);
+    element.getBoundingClientRect().top - start > scrollHeight - NEAR_SCREENS * clientHeight && isVisible(element);
   for (const loader of document.querySelectorAll(LOADERS)) if (isAtEnd(loader) && !isInOwnLayer(loader)) return true;
 
-  const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+  const texts = document.createTreeWalker(document.body ?? document.documentElement, NodeFilter.SHOW_TEXT);
   for (let index = 0; index < MOST_TEXTS && texts.nextNode(); index += 1) {
     const { nodeValue, parentElement } = texts.currentNode;
     if (parentElement && /загрузк|подгруж|loading/i.test(nodeValue ?? '') && isAtEnd(parentElement)) return true;

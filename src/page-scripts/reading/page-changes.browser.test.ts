@@ -106,6 +106,18 @@ test('names a new dialog once, with what it holds, and asks for its fields', asy
   });
 });
 
+test('says at once that what was pressed can not be, unless its own press has switched it off', async () => {
+  document.body.innerHTML = '<button id="day" disabled>13</button><button id="buy">Купить</button>';
+  const press = async (target: string) => {
+    await ask('baseline', {});
+    await ask('targets', { steps: [{ primitive: 'click', target }] });
+    document.querySelector<HTMLButtonElement>(target)!.disabled = true;
+    return ask('changes', { wait: false });
+  };
+  expect(await press('#day')).toMatchObject({ lines: [], why: '«13» недоступна', isFinal: true });
+  expect(await press('#buy')).toEqual({ lines: [], why: '', needFields: false });
+});
+
 test('waits until the page rests, and says when it does not', async () => {
   show('<p></p>');
   await ask('baseline', {});

@@ -5,14 +5,15 @@ import { shortText } from '../seeing/clean-text.ts';
 import { kindOf } from './element-kinds.ts';
 import { labelOf, nameOf, shownText, titleOf } from './element-names.ts';
 import { elementNumbers, peekRef } from './element-numbers.ts';
-import { tokenOf } from './element-token.ts';
+import { isOff, tokenOf } from './element-token.ts';
 import { drawGrid } from './grid-picture.ts';
 import { addressOf, isFootnote } from './page-links.ts';
 import type { ScannedElement } from './page-scan.ts';
 import { isLoading, type PageState, readState, SECRET_VALUE } from './page-state.ts';
 import { untilQuiet } from './page-stir.ts';
+import { ownWindows } from './page-windows.ts';
 import { itemToken } from './selected-items.ts';
-import { lastAim, ownWindows } from './targets.ts';
+import { lastAim } from './targets.ts';
 
 /** What later changes are told against. */
 let baseline: PageState | null = null;
@@ -49,7 +50,17 @@ export async function listChanges(options: ArgumentsOf<'changes'>): Promise<Page
   const dropped = lines.length - MOST_LINES;
   const told = dropped > 0 ? [...lines.slice(0, MOST_LINES), `ещё ${dropped}`] : lines;
   if (!keep && !needFields) baseline = now;
-  return { lines: told, why: lines.length > 0 ? '' : whyNothing(isBusy), needFields };
+  if (lines.length > 0) return { lines: told, why: '', needFields };
+  const off = deadTarget();
+  if (off) return { lines: told, why: `«${nameOf(off)}» недоступна`, needFields, isFinal: true };
+  return { lines: told, why: whyNothing(isBusy), needFields };
+}
+
+/** What was pressed and can't be. A button that has only been switched off by its press is at work. */
+function deadTarget(): Element | undefined {
+  const { elements, isOff: wasOff } = lastAim();
+  const last = elements.at(-1);
+  return wasOff && last && isOff(last) ? last : undefined;
 }
 
 function whyNothing(isBusy: boolean): string {
@@ -85,7 +96,8 @@ function compare(before: PageState, now: PageState, tags: ReadonlyMap<string, st
     .flatMap((dialog) => {
       const inside = listed.filter(({ element }) => holds(dialog, element));
       if (inside.length === 0 && !shownText(dialog)) return [];
-      ownWindows.add(dialog);
+      // That comes by itself, whatever the agent does meanwhile.
+      if (!COOKIES.test(dialog.textContent)) ownWindows.add(dialog);
       return [`+ окно «${dialogTitle(dialog)}» ${firstOf(inside, 8, ' +', dialogToken)}`];
     });
   const added = listed.filter(({ element }) => !before.shown.has(element) && !isInOpened(element) && !isJunk(element));
@@ -115,6 +127,8 @@ function compare(before: PageState, now: PageState, tags: ReadonlyMap<string, st
   ];
   return { lines, needFields };
 }
+
+const COOKIES = /cookie|куки/i;
 
 function firstOf<Item>(items: readonly Item[], most: number, more: string, write: (item: Item) => string): string {
   const rest = items.length - most;

@@ -4,10 +4,11 @@ import type { PageField } from '../commands/reading-commands.ts';
 import { shortText } from '../seeing/clean-text.ts';
 import { isOwnLayer } from '../seeing/own-layer.ts';
 import { codesIn } from '../seeing/secret-fields.ts';
-import { type SeenState, type Step, styleOf } from '../seeing/seen-element.ts';
+import type { SeenState, Step } from '../seeing/seen-element.ts';
 import { type ElementKind, isPlainClickable, kindOf } from './element-kinds.ts';
-import { shownText, titleOf } from './element-names.ts';
+import { firstHeading, shownText, titleOf } from './element-names.ts';
 import { lookAnew, seen } from './page-sight.ts';
+import { windowKindOf } from './page-windows.ts';
 import { firstLabel, isDrawn, isLabelShown, isRendered, isTextOnScreen } from './shown-elements.ts';
 import { BLOCK_TAGS } from './text-blocks.ts';
 
@@ -15,6 +16,8 @@ import { BLOCK_TAGS } from './text-blocks.ts';
 export interface PageArea {
   readonly kind: 'main' | 'окно' | 'крошки' | 'шапка' | 'подвал' | 'меню' | 'блок';
   readonly name: string;
+  /** A window that leaves the page free. */
+  readonly isBeside?: boolean;
 }
 
 /** Where in the page something stands. */
@@ -87,7 +90,10 @@ export interface PageScan {
   readonly foreign: readonly { readonly element: Element; readonly host: string; readonly context: ScanContext }[];
   /** The largest one. */
   readonly canvas: { readonly element: Element; readonly width: number; readonly height: number } | null;
+  /** Those that take the page's place. */
   readonly dialogs: readonly Element[];
+  /** Also those that leave it free. */
+  readonly windows: readonly Element[];
   readonly hidden: readonly Element[];
   readonly headings: readonly ScannedHeading[];
   readonly images: readonly ScannedImage[];
@@ -119,6 +125,7 @@ export function scanPage(options: ScanOptions = {}): PageScan {
   const tables: ScannedTable[] = [];
   const foreign: PageScan['foreign'][number][] = [];
   const dialogs: Element[] = [];
+  const windows: Element[] = [];
   const hidden: Element[] = [];
   const headings: ScannedHeading[] = [];
   const images: ScannedImage[] = [];
@@ -138,8 +145,19 @@ export function scanPage(options: ScanOptions = {}): PageScan {
     for (let node = parent.firstChild; node; node = node.nextSibling) {
       const button = slots.size > 0 && !context.inside && slots.get((node as Element | Text).assignedSlot);
       const around = button ? { ...context, inside: button } : context;
-      if (node.nodeType === Node.ELEMENT_NODE) visit(node as Element, around);
+      if (node.nodeType === Node.ELEMENT_NODE) tryVisit(node as Element, around);
       else if (withTexts && node.nodeType === Node.TEXT_NODE) hear(node as Text, around);
+    }
+  };
+
+  /** A form answers with its field in place of its own method where both have one name: then only what it holds is read. */
+  const tryVisit = (element: Element, context: ScanContext) => {
+    try {
+      visit(element, context);
+    } catch (error) {
+      if (element.localName !== 'form') throw error;
+      seen.note(element, context.seen);
+      for (const child of element.querySelectorAll(':scope > *')) tryVisit(child, context);
     }
   };
 
@@ -168,6 +186,7 @@ export function scanPage(options: ScanOptions = {}): PageScan {
     const tag = element.localName;
     if (BREAKING.has(tag)) isApart = true;
     if (SKIPPED.has(tag) || isOwnLayer(element)) return;
+    if (tag === 'input' && (element as HTMLInputElement).type === 'hidden') return;
     let context = above;
     if (!above.hidden) {
       const step = seen.step(element, above.seen);
@@ -198,7 +217,9 @@ export function scanPage(options: ScanOptions = {}): PageScan {
     let context = codes.has(element) ? { ...around, code: true } : around;
     const area = areaOf(element, tag, context);
     if (area) {
-      const isDialog = area.kind === 'окно' && !context.hidden;
+      const isWindow = area.kind === 'окно' && !context.hidden;
+      const isDialog = isWindow && area.isBeside !== true;
+      if (isWindow) windows.push(element);
       if (isDialog) dialogs.push(element);
       context = { ...context, area, dialog: isDialog ? element : context.dialog };
     }
@@ -282,13 +303,15 @@ export function scanPage(options: ScanOptions = {}): PageScan {
 
   const top = seen.page(document);
   const main: PageArea = { kind: 'main', name: '' };
-  if (document.body) {
-    noteCodes(document.body);
-    const box = document.body.getBoundingClientRect();
+  // A picture shown as a page of its own has no body.
+  const body = document.body ?? document.documentElement;
+  if (body) {
+    noteCodes(body);
+    const box = body.getBoundingClientRect();
     const nothing = { hidden: null, inside: null, dialog: null, step: null };
-    walk(document.body, { ...nothing, area: main, seen: top, box, code: false });
+    walk(body, { ...nothing, area: main, seen: top, box, code: false });
   }
-  return { elements, texts, stream, tables, foreign, canvas, dialogs, hidden, headings, images };
+  return { elements, texts, stream, tables, foreign, canvas, dialogs, windows, hidden, headings, images };
 }
 
 function hostOf(address: string): string {
@@ -298,14 +321,19 @@ function hostOf(address: string): string {
 function headingLevel(element: Element, tag: string): number {
   if (/^h[1-6]$/.test(tag)) return Number(tag[1]);
   if (element.getAttribute('role') !== 'heading') return 0;
-  return Number.parseInt(element.getAttribute('aria-level') ?? '', 10) || 2;
+  const level = Number.parseInt(element.getAttribute('aria-level') ?? '', 10);
+  return level > 0 ? level : 2;
 }
 
 function areaOf(element: Element, tag: string, { dialog, area }: ScanContext): PageArea | null {
   const role = element.getAttribute('role');
-  if (isDialog(element, tag, role)) return { kind: 'окно', name: `окно «${shortText(titleOf(element), AREA_CHARS)}»` };
+  const window = windowKindOf(element, tag, role);
+  if (window) {
+    const name = `окно «${shortText(titleOf(element), AREA_CHARS)}»`;
+    return { kind: 'окно', name, isBeside: window === 'beside' };
+  }
   const names = `${element.getAttribute('aria-label') ?? ''} ${element.getAttribute('class') ?? ''}`;
-  if (/breadcrumb|цепочк|крошк/i.test(names)) return { kind: 'крошки', name: 'крошки' };
+  if (/breadcrumb|цепочк|крошк/i.test(names) && !firstHeading(element)) return { kind: 'крошки', name: 'крошки' };
   if (dialog || area.kind === 'окно') return null;
   const isOfPage = () => !element.closest('article, main, section');
   if (role === 'banner' || (tag === 'header' && isOfPage())) return { kind: 'шапка', name: 'шапка' };
@@ -315,20 +343,4 @@ function areaOf(element: Element, tag: string, { dialog, area }: ScanContext): P
     return { kind: 'меню', name: named('меню') };
   if (tag === 'aside' || role === 'complementary') return { kind: 'блок', name: named('боковой блок') };
   return null;
-}
-
-const CONTENT = 'a, button, input, select, textarea, img, iframe, canvas, video';
-
-function isDialog(element: Element, tag: string, role: string | null): boolean {
-  if (tag === 'dialog' && (element as HTMLDialogElement).open) return true;
-  if (
-    tag !== 'dialog' &&
-    (role === 'dialog' || role === 'alertdialog' || element.getAttribute('aria-modal') === 'true')
-  )
-    return true;
-  if (!/modal|popup|overlay|lightbox/i.test(element.getAttribute('class') ?? '')) return false;
-  if (!/^(?:fixed|absolute)$/.test(styleOf(element).position)) return false;
-  const { width, height } = element.getBoundingClientRect();
-  // The shade behind a dialog is called so, too.
-  return width >= 160 && height >= 80 && (/\S/.test(element.textContent) || !!element.querySelector(CONTENT));
 }

@@ -54,7 +54,7 @@ export function readState(): PageState {
     shown: new Set(shown.map(({ element }) => element)),
     values,
     notices: noticesOf(),
-    dialogs: scan.dialogs,
+    dialogs: scan.windows,
     counters: countersOf(),
     textLength: document.body?.textContent.length ?? 0,
     scan,
@@ -117,11 +117,13 @@ const isShorter = (element: Element, length: number) => textLengthOf(element) <=
 /** Kept, as all the numbers in one long list ask for the length of that list. */
 const textLengthOf = keptWhileStill((element: Element) => cleanText(element.textContent).length);
 
+/** One with a value shows how far something has come, a course or a delivery, and may stay for ever. */
+export const ENDLESS_PROGRESS = '[role="progressbar"]:not([aria-valuenow])';
 const LOADERS = '.loader, .loading, .spinner, .skeleton, [class*="spinner"]';
 
 export function isLoading(): boolean {
   return (
-    document.querySelector('[aria-busy="true"], [role="progressbar"]') !== null ||
+    document.querySelector(`[aria-busy="true"], ${ENDLESS_PROGRESS}`) !== null ||
     Array.from(document.querySelectorAll(LOADERS)).some(isVisible)
   );
 }

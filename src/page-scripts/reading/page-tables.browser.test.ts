@@ -105,7 +105,10 @@ test('lists the commands by their bars, with what they work on', async () => {
   expect(await ask('menuItems', { ref: 'b3' })).toEqual({ open: true, items: ['[l1 В архив ⚠]'] });
   expect([await ask('menuOpen', { ref: 'b3' }), await ask('menuOpen', { ref: 'b9' })]).toEqual([true, false]);
 
-  document.body.insertAdjacentHTML('beforeend', '<div role="dialog"><h2>Точно?</h2><button>Menubar</button></div>');
+  document.body.insertAdjacentHTML(
+    'beforeend',
+    '<div role="dialog" aria-modal="true"><h2>Точно?</h2><button>Menubar</button></div>',
+  );
   expect((await ask('commands', {})).text.split('\n').slice(0, 2)).toEqual([
     'команды окна «Точно?»:',
     expect.stringMatching(/^поверх страницы «Точно\?»: \[b\d+ Menubar\]$/),

@@ -79,7 +79,7 @@ test('finds what a question asks for', async () => {
 });
 
 test('reads the dialog over the page, and says when there is nothing', async () => {
-  show(`${ARTICLE}<div role="dialog"><p>Войдите, чтобы читать</p></div>`);
+  show(`${ARTICLE}<div role="dialog" aria-modal="true"><p>Войдите, чтобы читать</p></div>`);
   expect((await read())[0]).toMatch(/^read «.*» \(окно поверх страницы\)/);
   expect((await read()).at(-1)).toBe('Войдите, чтобы читать');
   show('<nav>Меню</nav>');

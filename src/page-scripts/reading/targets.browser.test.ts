@@ -85,6 +85,21 @@ test.each([
   } else expect(error?.why).toContain('кнопки закрыть/отклонить нет, спроси человека');
 });
 
+const BAR = 'position: fixed; left: 0; right: 0; height: 60px; background: white';
+
+test.each([
+  ['a menu', `<div style="${BAR}; top: 0"><button>Закрыть</button></div>`, 20],
+  ['the buttons of a form', `<div style="${BAR}; bottom: 0"><button>Закрыть</button></div>`, innerHeight - 40],
+])('leaves alone what only takes the edge of the screen: %s', async (_, bar, top) => {
+  show(`<div style="height: 2000px"></div><button id="buy">Купить</button><div style="height: 2000px"></div>${bar}`);
+  scrollTo({ top: document.querySelector('#buy')!.getBoundingClientRect().top + scrollY - top, behavior: 'instant' });
+  expect((await resolve(click('#buy'))).lines).toEqual([expect.stringMatching(/^клик b\d+ «Купить»$/)]);
+  // Where nothing scrolls, it is in the way.
+  for (const space of document.querySelectorAll('div[style^="height"]')) space.remove();
+  document.querySelector<HTMLElement>('#buy')!.style.cssText = `position: absolute; top: ${top}px`;
+  expect((await resolve(click('#buy'))).lines[0]).toContain('✕ закрыто постороннее окно');
+});
+
 test('numbers fields and finds what may be pressed without a role', async () => {
   show(`<input data-pax="a1"><iframe srcdoc="<input data-pax='a2'><input data-pax='a3'>"></iframe>
     <style>.card { cursor: pointer }</style><div class="card"><b>Карточка</b></div><a href="/"><b>Ссылка</b></a>`);
@@ -93,8 +108,9 @@ test('numbers fields and finds what may be pressed without a role', async () => 
   expect(new Set(numbers).size).toBe(4);
   expect(numbers.at(-1)).toBeNull();
   expect(await ask('fieldCands', {})).toMatchObject({ cands: 3 });
-  expect(await ask('pcands', {})).toBe(1);
-  document.querySelector('.card')!.setAttribute('data-pcand', 'y');
+  document.body.insertAdjacentHTML('beforeend', '<a class="bare">Без адреса</a>');
+  expect(await ask('pcands', {})).toBe(2);
+  for (const found of document.querySelectorAll('.card, .bare')) found.setAttribute('data-pcand', 'y');
   expect(await ask('pcands', {})).toBe(0);
   expect(await ask('look', {})).toMatch(/\[b\d+ Карточка \(без роли\)\]/);
 });

@@ -1,3 +1,4 @@
+import { wayClear } from '../../cursor/choreography/scrollers.ts';
 import { boxOf, elementAtPoint } from '../../cursor/spirit/box-of.ts';
 import type { CursorStep } from '../../shared/cursor-step.ts';
 import { ELEMENT_NUMBER } from '../../shared/cursor-step.ts';
@@ -9,9 +10,11 @@ import { parentOf, styleOf } from '../seeing/seen-element.ts';
 import { kindOf } from './element-kinds.ts';
 import { nameOf } from './element-names.ts';
 import { elementNumbers, elementOf, peekRef, refOf } from './element-numbers.ts';
+import { isOff } from './element-token.ts';
 import { leastConsent, windowName, windowOver } from './foreign-windows.ts';
 import { hiddenNote } from './hidden-blocks.ts';
 import { lookAnew } from './page-sight.ts';
+import { ownWindows } from './page-windows.ts';
 import { firstLabel, hiddenRootOf, isOnScreen } from './shown-elements.ts';
 import { elementByText } from './text-target.ts';
 
@@ -20,14 +23,15 @@ export interface LastAim {
   readonly elements: readonly Element[];
   /** What lay over the last of them. */
   readonly cover: string;
+  /** The last of them could not be pressed. */
+  readonly isOff: boolean;
 }
 
-let aim: LastAim = { elements: [], cover: '' };
+const NO_AIM: LastAim = { elements: [], cover: '', isOff: false };
+
+let aim = NO_AIM;
 
 export const lastAim = () => aim;
-
-/** Windows that the agent itself has opened: they are not in its way. */
-export const ownWindows = new WeakSet<Element>();
 
 const VERBS = new Map([
   ['key', 'клавиша'],
@@ -54,7 +58,7 @@ const fieldsOf = (value: unknown): Fields => (typeof value === 'object' && value
 /** Gives each target of the steps a mark, or says why the first one that fails can't be reached. */
 export function resolveTargets({ steps: given, doc }: ReadingCommands['targets']['arguments']): ResolvedSteps {
   lookAnew();
-  aim = { elements: [], cover: '' };
+  aim = NO_AIM;
   const wanted: readonly CursorStep[] = Array.isArray(given) ? given : [];
   const steps: CursorStep[] = [];
   const lines: (string | null)[] = [];
@@ -90,7 +94,7 @@ function resolveStep(step: CursorStep, steps: CursorStep[], lines: (string | nul
   const element = findTarget(spec);
   if (typeof element === 'string') return element;
   const { text: _text, sel: _sel, ref: _ref, ...kept } = typeof step.target === 'string' ? {} : spec;
-  aim = { elements: [...aim.elements, element], cover: '' };
+  aim = { elements: [...aim.elements, element], cover: '', isOff: primitive === 'click' && isOff(element) };
 
   const cover = CAN_BE_COVERED.test(primitive) ? coverOf(element) : null;
   const over = cover && windowOver(cover);
@@ -173,7 +177,9 @@ function coverOf(element: Element): Element | null {
   const cover = elementAtPoint(left + width / 2, top + height / 2);
   if (!cover || holds(cover, element) || holds(element, cover) || isInOwnLayer(cover)) return null;
   const labels = (element as Partial<HTMLInputElement>).labels ?? [];
-  return Array.from(labels).some((label) => label.contains(cover)) ? null : cover;
+  if (Array.from(labels).some((label) => label.contains(cover))) return null;
+  // The cursor scrolls it out from under what only takes the edge of the screen.
+  return wayClear(element) ? null : cover;
 }
 
 /** What the step does, to which numbered element. */

@@ -42,7 +42,7 @@ export function elementByText({ text, exact }: TextSpec): TextTarget | null {
   }
 
   let isPlain = false;
-  const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+  const texts = document.createTreeWalker(document.body ?? document.documentElement, NodeFilter.SHOW_TEXT);
   while (texts.nextNode()) {
     const node = texts.currentNode as Text;
     const element = node.parentElement;

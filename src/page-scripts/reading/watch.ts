@@ -16,7 +16,7 @@ export async function watchPage({ until, cap = 0 }: ArgumentsOf<'watch'>): Promi
   const before = currentBaseline() ?? takeBaseline();
   const met: Record<WatchKind, () => boolean> = {
     any: () => true,
-    dlg: () => scanPage().dialogs.some((dialog) => !before.dialogs.includes(dialog)),
+    dlg: () => scanPage().windows.some((dialog) => !before.dialogs.includes(dialog)),
     text: () => normalText(document.body?.textContent).includes(text),
     url: () => location.href !== href,
   };

@@ -68,7 +68,8 @@ export function pageState(document: Document): SeenState {
   const { scrollX = 0, scrollY = 0, innerWidth = 0, innerHeight = 0 } = view ?? {};
   const isCut = (element: Element | null) => !!element && /^(?:hidden|clip)$/.test(styleOf(element).overflowX);
   const width = isCut(root) || isCut(body) ? innerWidth : Math.max(root?.scrollWidth ?? 0, innerWidth);
-  const top = -scrollY;
+  // Where the window doesn't scroll, the body may do so by itself.
+  const top = -scrollY - (body && body !== document.scrollingElement ? body.scrollTop : 0);
   const flow =
     root && styleOf(root).direction === 'rtl'
       ? { top, bottom: Infinity, left: -Infinity, right: innerWidth - scrollX }

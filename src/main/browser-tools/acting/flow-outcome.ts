@@ -40,6 +40,7 @@ interface Before {
 interface Changes {
   readonly lines: readonly string[];
   readonly why?: string;
+  readonly isFinal?: boolean;
 }
 
 export async function beforeFlow(page: ActedPage): Promise<Before> {
@@ -58,7 +59,8 @@ export async function beforeFlow(page: ActedPage): Promise<Before> {
 export async function tellOutcome(page: ActedPage, before: Before, telling: FlowTelling): Promise<boolean> {
   const { done, hands, link } = page;
   const first = (await hasLeft(page, before)) ? null : await pageChanges(link);
-  const isOver = hands.stoppedWrite || hands.wantedFile || (await openedSince(page, before)).length > 0;
+  const isOver =
+    first?.isFinal || hands.stoppedWrite || hands.wantedFile || (await openedSince(page, before)).length > 0;
   const changes = first && telling.mayChangeView && !isOver ? await lastChanges(page, before, first) : first;
   const key = await keyOf(page);
   const hasNewView = telling.mayChangeView === true && hasMoved(before.key, key);

@@ -32,12 +32,16 @@ test('what belongs together is one field, in the order of the page', () => {
       item('button', 'Меню', {}, { popup: 'menu' }),
       item('button', 'Заплатить'),
       item('combobox', 'Город', { editable: false }),
+      item('listbox', 'Языки', { tag: 'select', choices: ['Русский', 'Татарский'] }),
+      item('checkbox', 'Получать СМС', { section: 'Связь' }),
     ),
   ).toEqual([
     'f1 radio: Верхняя | Нижняя =Верхняя',
     'f2 check: Обед | Ужин =Ужин',
     'f3 toggle: S | M =M',
     'f4 popup «Город»',
+    'f5 select «Языки»: Русский | Татарский',
+    'f6 check: Получать СМС',
   ]);
 });
 

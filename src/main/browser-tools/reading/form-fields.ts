@@ -113,12 +113,10 @@ export function fieldLine(field: FormField, id: string): string {
 }
 
 function kindOf({ role, popup, pressed, readonly: isReadOnly, page }: DescribedItem): SingleKind | GroupKind | null {
+  if (page.tag === 'select') return 'select';
   if (NO_FIELD.test(role)) return null;
   if (TEXT_ROLES.has(role)) return isReadOnly === 'true' ? 'popup' : 'text';
-  if (role === 'combobox' || role === 'PopUpButton') {
-    if (page.tag === 'select') return 'select';
-    return page.editable ? 'combo' : 'popup';
-  }
+  if (role === 'combobox' || role === 'PopUpButton') return page.editable ? 'combo' : 'popup';
   if (role === 'checkbox' || role === 'switch') return 'check';
   if (role === 'radio' || role === 'slider') return role;
   if (role === 'spinbutton') return 'text';
@@ -178,7 +176,8 @@ type Risk = 'секрет' | 'файл' | 'капча' | 'недоступно';
 export function riskOf(field: FormField): Risk | null {
   const items = itemsOf(field);
   const text = [field.label, ...items.flatMap(({ page }) => [page.type, page.ac])].join(' ').toLowerCase();
-  if (items.some(({ page }) => page.secret) || SECRET.test(text)) return 'секрет';
+  // Nobody writes a secret by ticking a box.
+  if (items.some(({ page }) => page.secret) || (!isGroupKind(field.kind) && SECRET.test(text))) return 'секрет';
   if (items.some(({ page }) => page.type === 'file')) return 'файл';
   if (CAPTCHA.test(text)) return 'капча';
   return items.every(({ disabled }) => disabled === 'true') ? 'недоступно' : null;
