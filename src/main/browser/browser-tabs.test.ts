@@ -129,12 +129,19 @@ test('a page asks the person only while they see it, and can be silenced from it
       { kind: 'confirm', message: 'Да?', origin },
       new AbortController().signal,
     );
-  expect([await ask(), await ask('https://frame.example')]).toEqual([true, true]);
+  const press = () => pages()[0]!.raise({ kind: 'touched', how: 'press' });
+  expect(await ask()).toBe(true);
+  press();
+  expect([await ask('https://one.example'), await ask('https://two.example')]).toEqual([true, true]);
   answer.silence = true;
-  expect([await ask(), await ask()]).toEqual([true, false]);
+  // Whoever goes from site to site to ask again is silent, too, until the person does something there.
+  expect([await ask(), await ask(), await ask('https://three.example')]).toEqual([true, false, false]);
+  press();
+  expect([await ask(), await ask('https://three.example')]).toEqual([false, true]);
+  press();
   tabs.place(null, null);
-  expect(await ask('https://frame.example')).toBe(false);
-  expect(asked).toEqual(['a.example', 'frame.example', 'a.example, again']);
+  expect(await ask('https://one.example')).toBe(false);
+  expect(asked).toEqual(['a.example', 'one.example', 'two.example, again', 'a.example, again', 'three.example']);
 });
 
 test('no account sees the tabs of another, and each finds its own again', async () => {

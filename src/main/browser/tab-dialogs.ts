@@ -23,24 +23,41 @@ interface DialogAnswer {
 
 export type AskOnPage = (question: DialogQuestion, signal: AbortSignal) => Promise<DialogAnswer>;
 
-/** What the sites of one tab have asked: from its second question on, a site can be silenced there. */
+/**
+ * What the pages of one tab have asked. A second question can be silenced: of the same site, or of any that comes before
+ * the person has done anything there, for a page may go from site to site to ask again.
+ */
 export class TabDialogs {
-  readonly #sites = new Map<string, { silenced: boolean }>();
+  readonly #asked = new Set<string>();
+  readonly #silenced = new Set<string>();
+  #isUnbidden = false;
+  #isSilent = false;
 
   async answer(dialog: WebDialog, address: string, ask: AskOnPage, signal: AbortSignal): Promise<boolean> {
     const site = siteName(dialog.origin ?? address);
-    const known = this.#sites.get(site);
-    if (known?.silenced) return false;
-    const asked = known ?? { silenced: false };
-    this.#sites.set(site, asked);
+    if (this.#isSilent || this.#silenced.has(site)) return false;
+    const offerSilence = this.#isUnbidden || this.#asked.has(site);
+    this.#isUnbidden = true;
+    this.#asked.add(site);
     const message = cutText(dialog.message, MAX_MESSAGE_LENGTH);
-    const answer = await ask({ kind: dialog.kind, message, site, offerSilence: known !== undefined }, signal);
-    if (answer.silence) asked.silenced = true;
+    const answer = await ask({ kind: dialog.kind, message, site, offerSilence }, signal);
+    if (answer.silence) {
+      this.#silenced.add(site);
+      this.#isSilent = true;
+    }
     return answer.accepted;
   }
 
+  /** Somebody does something in the page, or takes the tab elsewhere: what it asks next may come of that. */
+  bid(): void {
+    this.#isUnbidden = false;
+    this.#isSilent = false;
+  }
+
   forget(): void {
-    this.#sites.clear();
+    this.bid();
+    this.#asked.clear();
+    this.#silenced.clear();
   }
 }
 

@@ -174,6 +174,7 @@ export class Tab {
     this.#asked = address === this.#url ? null : address;
     this.#stored = undefined;
     this.#isLeaving = true;
+    this.dialogs.bid();
     this.#wake().load(address);
     this.#host.onChanged(this);
   }
@@ -279,6 +280,7 @@ export class Tab {
       case 'touched':
         this.calls.touched();
         this.hand.touched(event.how);
+        if (event.how !== 'wheel') this.dialogs.bid();
         this.#isEmpty = false;
         this.#typedIn ||= event.how === 'key';
         break;

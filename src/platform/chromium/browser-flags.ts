@@ -21,6 +21,8 @@ export interface BrowserFlagOptions {
 /** Chromium takes one list of them: that of the last flag. */
 const WITHOUT = [
   ...['Translate', 'NetworkTimeServiceQuerying', 'AutofillServerCommunication', 'OptimizationHints', 'MediaRouter'],
+  // It drops what is typed while the same address is on its way, also when that is failing or hangs.
+  'IgnoreDuplicateNavs',
   // Pages of the browser's own, with a process each, for an address bar that nobody sees.
   ...['WebUIOmniboxPopup', 'WebUIOmniboxAimPopup', 'WebUIOmniboxFullPopup'],
 ];

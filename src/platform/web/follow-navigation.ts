@@ -18,6 +18,8 @@ interface NavigationNeeds {
   readonly request: () => DocumentRequest | null;
   readonly change: (part: Partial<WebPageState>) => void;
   readonly tellLoading: (loads: boolean) => void;
+  /** Another entry may be the present one. */
+  readonly onEntry: () => void;
   readonly raise: (event: WebPageEvent) => void;
 }
 
@@ -28,16 +30,10 @@ const ABORTED = 'ERR_ABORTED';
  * that the frame waits for, without the place within the document.
  */
 export function followNavigation(needs: NavigationNeeds): () => string | null {
-  const { target, proxy, request, change, tellLoading, raise } = needs;
+  const { target, proxy, request, change, tellLoading, onEntry, raise } = needs;
   const { session, targetId } = target;
   let destination: string | null = null;
   const isMain = ({ frameId }: { readonly frameId: string }) => frameId === targetId;
-
-  const readHistory = () =>
-    readEntries(target).then(
-      ({ entries, index }) => change({ canGoBack: index > 0, canGoForward: index < entries.length - 1 }),
-      () => {}, // The page has just gone.
-    );
 
   const fail = async (address: string) => {
     const error = proxy.reasonOfFailure(address) ?? (await readErrorPage(target));
@@ -62,7 +58,7 @@ export function followNavigation(needs: NavigationNeeds): () => string | null {
     const address = frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? '');
     destination = null;
     change({ address, title: '', icon: null });
-    void readHistory();
+    onEntry();
     if (frame.unreachableUrl) {
       fail(address).catch(() => {}); // The page has gone on.
       return;
@@ -74,27 +70,14 @@ export function followNavigation(needs: NavigationNeeds): () => string | null {
   session.on('Page.navigatedWithinDocument', (event) => {
     if (!isMain(event)) return;
     change({ address: event.url });
-    void readHistory();
+    onEntry();
     raise({ kind: 'arrived', address: event.url, withinDocument: true, method: 'GET' });
   });
   return () => destination;
 }
 
-/** Goes that many steps in the page's history, if there are so many. */
-export async function goInHistory(target: PageTarget, steps: number): Promise<void> {
-  const { entries, index } = await readEntries(target);
-  const entry = entries[index + steps];
-  if (entry) await target.session.send('Page.navigateToHistoryEntry', { entryId: entry.id });
-}
-
 /** The empty document that each of our pages begins with is no place to go back to. */
-const isEmptyStart = (address: string) => address.startsWith('about:blank#');
-
-async function readEntries({ session }: PageTarget) {
-  const { currentIndex, entries } = await betweenDocuments(() => session.send('Page.getNavigationHistory'));
-  const start = entries[0] && isEmptyStart(entries[0].url) ? 1 : 0;
-  return { entries: entries.slice(start), index: currentIndex - start };
-}
+export const isEmptyStart = (address: string) => address.startsWith('about:blank#');
 
 const SWAP_LIMIT_MS = 3000;
 

@@ -29,11 +29,12 @@ export function judgeCertificates(needs: CertificateNeeds): void {
   };
   const judge = async ({ eventId, errorType, requestURL }: Protocol.Security.CertificateErrorEvent) => {
     const error = errorType.replace(/^net::/, '');
-    const mainFrame = withoutFragment(requestURL) === withoutFragment(mainAddress() ?? '');
-    const trusted = await isTrusted(new URL(requestURL), error, mainFrame).catch(() => false);
+    const isMain = () => withoutFragment(requestURL) === withoutFragment(mainAddress() ?? '');
+    const trusted = await isTrusted(new URL(requestURL), error, isMain()).catch(() => false);
     const action = trusted ? 'continue' : 'cancel';
     await session.send('Security.handleCertificateError', { eventId, action }).catch(() => {}); // The page has gone on.
-    if (!trusted && mainFrame) onRefused(requestURL, error);
+    // A silent server can hold up the question until the frame is long elsewhere.
+    if (!trusted && isMain()) onRefused(requestURL, error);
   };
   session.on('Security.certificateError', (error) => void judge(error));
   // Somebody on the way can show one certificate to this program and another one to Chromium.

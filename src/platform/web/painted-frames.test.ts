@@ -12,12 +12,15 @@ let acknowledged: number;
 let begun: number;
 /** Each takes 50 ms, and Chromium paints what it shows once more for it. */
 let stills: number;
+/** Chromium has stopped to draw. */
+let isBlind: boolean;
 
 beforeEach(() => {
   vi.useFakeTimers();
   acknowledged = 0;
   begun = 0;
   stills = 0;
+  isBlind = false;
   let shown = '';
   paintUntold = (data) => {
     shown = data;
@@ -40,10 +43,15 @@ beforeEach(() => {
   frames = createPaintedFrames({
     async capture() {
       stills += 1;
+      if (isBlind) return new Promise(() => {});
       const data = shown;
       paint(data);
       await new Promise((done) => setTimeout(done, 50));
       return `sharp ${data}`;
+    },
+    async onBlind() {
+      isBlind = false;
+      return true;
     },
   });
   frames.start(session);
@@ -95,6 +103,18 @@ test('a page at rest is sharp, and a caret that blinks in it takes no pictures a
     expect(textOf(await frames.next(0, nobody))).toBe(`sharp ${data}`);
   }
   expect(stills).toBe(2);
+});
+
+test('what Chromium no longer draws is noticed when the person does something, and seen once it draws again', async () => {
+  paint('before');
+  await vi.advanceTimersByTimeAsync(500);
+  const frame = await frames.next(0, nobody);
+  isBlind = true;
+  paintUntold('after');
+  frames.touched();
+  const next = frames.next(frame?.number ?? 0, nobody);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(textOf(await next)).toBe('sharp after');
 });
 
 test('whoever gives up, and whoever waits for a page that ends, gets none', async () => {

@@ -12,6 +12,10 @@ const STILL_PATIENCE_MS = 120;
 const JPEG_QUALITY = 85;
 /** Larger than any view: what Chromium shrinks to it would have to be asked for again after each change of size. */
 const LARGEST = 8192;
+/** Most of what a person does changes what they see. */
+const CHANGES_WITHIN_MS = 1000;
+/** A page that is only busy has given a picture by then. */
+const BLIND_AFTER_MS = 5000;
 
 interface Waiting {
   readonly after: number;
@@ -26,6 +30,8 @@ export interface PaintedFrames {
   stop(session: ProtocolSession): void;
   /** The person does something: they see what comes of it as soon as it is there. */
   hurry(): void;
+  /** The person has pressed something, typed or turned the wheel: there should be another picture. */
+  touched(): void;
   next(after: number, signal: AbortSignal): Promise<WebFrame | null>;
   /** Until the returned function is called, the newest frame stays the newest. */
   hold(): () => void;
@@ -33,7 +39,12 @@ export interface PaintedFrames {
   end(): void;
 }
 
-export function createPaintedFrames({ capture }: Pick<PageSize, 'capture'>): PaintedFrames {
+interface PaintedFramesNeeds extends Pick<PageSize, 'capture'> {
+  /** No picture comes. True when it is worth asking for one again. */
+  readonly onBlind: () => Promise<boolean>;
+}
+
+export function createPaintedFrames({ capture, onBlind }: PaintedFramesNeeds): PaintedFrames {
   const waiting = new Set<Waiting>();
   let newest: WebFrame | null = null;
   let number = 0;
@@ -53,6 +64,22 @@ export function createPaintedFrames({ capture }: Pick<PageSize, 'capture'>): Pai
   let holders = 0;
   /** Counts beginnings and ends: a picture that was begun before one of them may show what nobody should see. */
   let holds = 0;
+  /** Run until there is a picture, whatever it shows. */
+  let changes: NodeJS.Timeout | undefined;
+  let blind: NodeJS.Timeout | undefined;
+
+  function see(): void {
+    clearTimeout(changes);
+    clearTimeout(blind);
+    changes = undefined;
+    blind = undefined;
+  }
+
+  async function endBlindness(): Promise<void> {
+    const sees = await onBlind();
+    see();
+    if (sees) stillNow();
+  }
 
   function take(frame: Omit<WebFrame, 'number'>): void {
     number += 1;
@@ -75,7 +102,8 @@ export function createPaintedFrames({ capture }: Pick<PageSize, 'capture'>): Pai
 
   async function takeStill(session: ProtocolSession): Promise<void> {
     const [picture, repeatsBefore, holdsBefore] = [lastPicture, repeats, holds];
-    const data = await capture(session, { format: 'png', optimizeForSpeed: true });
+    blind ??= setTimeout(() => void endBlindness(), BLIND_AFTER_MS);
+    const data = await capture(session, { format: 'png', optimizeForSpeed: true }).finally(see);
     if (picture !== lastPicture || holds !== holdsBefore) return;
     clearTimeout(later);
     // Only what Chromium painted for the still tells for sure that both show the same.
@@ -91,6 +119,9 @@ export function createPaintedFrames({ capture }: Pick<PageSize, 'capture'>): Pai
 
   /** Fails when the page has gone, or is hidden. */
   const still = (session: ProtocolSession) => void takeStill(session).catch(() => {});
+  const stillNow = () => {
+    if (painting && holders === 0) still(painting);
+  };
   const stillLater = (session: ProtocolSession) => {
     clearTimeout(later);
     later = setTimeout(still, restMs, session);
@@ -130,6 +161,7 @@ export function createPaintedFrames({ capture }: Pick<PageSize, 'capture'>): Pai
       if (stopListening) return;
       painting = session;
       stopListening = session.on('Page.screencastFrame', ({ data, sessionId }) => {
+        see();
         const answer = () => void session.send('Page.screencastFrameAck', { sessionId }).catch(() => {});
         if (holders > 0) {
           answer();
@@ -157,10 +189,17 @@ export function createPaintedFrames({ capture }: Pick<PageSize, 'capture'>): Pai
       lastPicture = '';
       stills.clear();
       clearTimeout(later);
+      see();
       session.send('Page.stopScreencast').catch(() => {});
     },
     hurry() {
       lastMoment = Date.now();
+    },
+    touched() {
+      changes ??= setTimeout(() => {
+        changes = undefined;
+        stillNow();
+      }, CHANGES_WITHIN_MS);
     },
     next(after, signal) {
       if (ended || signal.aborted) return Promise.resolve(null);
@@ -184,12 +223,13 @@ export function createPaintedFrames({ capture }: Pick<PageSize, 'capture'>): Pai
         isOver = true;
         holders -= 1;
         holds += 1;
-        if (holders === 0 && painting) still(painting);
+        stillNow();
       };
     },
     end() {
       ended = true;
       clearTimeout(later);
+      see();
       newest = null;
       for (const wait of [...waiting]) handOver(wait, null);
     },

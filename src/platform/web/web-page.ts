@@ -3,11 +3,13 @@ import { type FrameProcess, followFrameProcesses, type PageTarget } from '../chr
 import { createListeners } from '../listeners.ts';
 import type { Log } from '../log.ts';
 import { createPageTools } from './create-page-tools.ts';
-import { betweenDocuments, type DocumentRequest, followNavigation, goInHistory } from './follow-navigation.ts';
+import { betweenDocuments, type DocumentRequest, followNavigation } from './follow-navigation.ts';
 import { createHands, type Hands } from './hands/create-hands.ts';
 import { judgeCertificates } from './page-certificates.ts';
 import { answerDialogs } from './page-dialogs.ts';
+import { createPageHistory, type PageHistory } from './page-history.ts';
 import { createPageSize } from './page-size.ts';
+import type { PageTools } from './page-tools.ts';
 import { createPaintedFrames } from './painted-frames.ts';
 import { watchSite } from './watch-site.ts';
 import type { WebGuard, WebPage, WebPageEvent, WebPageState, WebView } from './web-pages.ts';
@@ -37,6 +39,7 @@ interface WebPageNeeds {
 const CAPTURE_LIMIT_MS = 5000;
 /** A page that is only busy has time to answer. */
 const HANGS_AFTER_MS = 5000;
+const LOOKS_EVERY_MS = 1000;
 
 const EMPTY: WebPageState = {
   address: '',
@@ -51,7 +54,10 @@ export function createWebPage({ target, hasBegun, surroundings, guard, enter, lo
   const events = createListeners<WebPageEvent>();
   const goings = createListeners();
   const size = createPageSize();
-  const frames = createPaintedFrames(size);
+  const frames = createPaintedFrames({
+    capture: size.capture,
+    onBlind: async () => (await surroundings).process.freeDrawing(),
+  });
   const frameIds = new Set<string>();
   let state = { ...EMPTY, loading: hasBegun };
   let gone = false;
@@ -62,10 +68,13 @@ export function createWebPage({ target, hasBegun, surroundings, guard, enter, lo
   let request: DocumentRequest | null = null;
   let destination: () => string | null = () => null;
   let hands: Hands | null = null;
+  let history: PageHistory | null = null;
   let beforePerson: (() => Promise<unknown>) | null = null;
   let frameLoads = hasBegun;
   /** Addresses on their way to Chromium: that the page before has stopped loading says nothing of them. */
   let handedOver = 0;
+  /** How many the main frame has had. */
+  let documents = 0;
 
   const leave = () => {
     gone = true;
@@ -100,16 +109,28 @@ export function createWebPage({ target, hasBegun, surroundings, guard, enter, lo
       chooseFiles: (asked) => guard.chooseFiles(page, asked),
       beforeTouch: () => beforePerson?.() ?? null,
       onNews: (news) => raise({ kind: 'view', news }),
-      onTouched: (how) => raise({ kind: 'touched', how }),
+      onTouched(how) {
+        frames.touched();
+        if (how !== 'wheel') history?.stay();
+        raise({ kind: 'touched', how });
+      },
     });
     hands = made;
     targetId = opened.targetId;
     frameIds.add(targetId);
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.id === targetId) documents += 1;
+    });
     session.on('Inspector.targetCrashed', () => {
       raise({ kind: 'gone', closed: false });
       connection.browser.send('Target.closeTarget', { targetId: opened.targetId }).catch(() => {});
     });
-    destination = followNavigation({ target: opened, proxy, request: () => request, change, tellLoading, raise });
+    const way = createPageHistory({ target: opened, change });
+    history = way;
+    destination = followNavigation({
+      ...{ target: opened, proxy, request: () => request },
+      ...{ change, tellLoading, onEntry: way.read, raise },
+    });
     judgeCertificates({
       session,
       proxy,
@@ -121,6 +142,9 @@ export function createWebPage({ target, hasBegun, surroundings, guard, enter, lo
     await followFrameProcesses({
       ...opened,
       enter(process) {
+        for (const event of ['Page.frameNavigated', 'Page.navigatedWithinDocument'] as const) {
+          process.session.on(event, way.moved);
+        }
         process.session.on('Page.frameAttached', ({ frameId }) => frameIds.add(frameId));
         process.session.on('Page.frameDetached', ({ frameId, reason }) => {
           if (reason === 'remove') frameIds.delete(frameId);
@@ -143,20 +167,33 @@ export function createWebPage({ target, hasBegun, surroundings, guard, enter, lo
     });
   };
 
-  /** What hangs would hold up the next document for ever. */
+  /** What hangs would hold up the next document for ever, also when it begins to only as it is told to go. */
   const lookWhetherItHangs = (next: string) => {
     wanted = next;
     if (state.address === '') return;
+    const present = documents;
     command(async ({ session }) => {
       const ask = () => session.send('Runtime.evaluate', { expression: '0' });
-      // The next document may have taken the place already, in a process that hangs still.
-      const answer = ask()
-        .catch(ask)
-        .catch(() => {});
-      const limit = wait(HANGS_AFTER_MS, 'late', { ref: false });
-      if ((await Promise.race([answer, limit])) === 'late') raise({ kind: 'hangs', next: wanted });
+      do {
+        // The next document may have taken the place already, in a process that hangs still.
+        const answer = ask()
+          .catch(ask)
+          .catch(() => {});
+        const limit = wait(HANGS_AFTER_MS, 'late', { ref: false });
+        if ((await Promise.race([answer, limit])) === 'late') {
+          raise({ kind: 'hangs', next: wanted });
+          return;
+        }
+        await wait(LOOKS_EVERY_MS, null, { ref: false });
+      } while (state.loading && documents === present && !gone);
     });
   };
+
+  const go = (way: 'back' | 'forward') =>
+    command(async () => {
+      const address = await history?.go(way);
+      if (address) lookWhetherItHangs(address);
+    });
 
   const page: ChromiumWebPage = {
     get state() {
@@ -180,6 +217,7 @@ export function createWebPage({ target, hasBegun, surroundings, guard, enter, lo
       tellLoading();
       lookWhetherItHangs(address);
       command(async ({ session }) => {
+        history?.stay();
         const refused = { errorText: 'It takes no such address', loaderId: undefined };
         const { errorText, loaderId } = await session.send('Page.navigate', { url: address }).catch(() => refused);
         handedOver -= 1;
@@ -193,8 +231,8 @@ export function createWebPage({ target, hasBegun, surroundings, guard, enter, lo
       lookWhetherItHangs(state.address);
       command(({ session }) => betweenDocuments(() => session.send('Page.reload', { ignoreCache: fresh })));
     },
-    goBack: () => command((opened) => goInHistory(opened, -1)),
-    goForward: () => command((opened) => goInHistory(opened, 1)),
+    goBack: () => go('back'),
+    goForward: () => go('forward'),
     show(next) {
       view = next;
       command(async ({ session }) => {
@@ -224,8 +262,8 @@ export function createWebPage({ target, hasBegun, surroundings, guard, enter, lo
       if (data === null) throw new Error('The page hangs: there is no picture of it');
       return { number: 0, contentType: 'image/jpeg', base64: data };
     },
-    openTools: (scripts) =>
-      createPageTools({
+    openTools(scripts) {
+      const tools = createPageTools({
         scripts,
         target: Promise.all([ready, surroundings]).then(([opened, { process }]) => process.attachAgain(opened)),
         capture: async (picture) => size.capture((await ready).session, picture),
@@ -233,7 +271,13 @@ export function createWebPage({ target, hasBegun, surroundings, guard, enter, lo
         beforePerson(work) {
           beforePerson = work;
         },
-      }),
+      });
+      const input: PageTools['input'] = (given) => {
+        if (given.kind !== 'pointer' || given.type === 'down') history?.stay();
+        return tools.input(given);
+      };
+      return { ...tools, input };
+    },
     close() {
       if (gone) return;
       leave();

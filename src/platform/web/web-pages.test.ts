@@ -51,6 +51,9 @@ const PAGES: Readonly<Record<string, string>> = {
     inner.onload = () => say('Готово'); document.body.append(inner); var pressed;`),
   '/inner': `<!doctype html><title>Внутри</title><button onclick="">Нажми</button>`,
   '/hangs': page(`say('Готово'); var pressed = () => { for (;;); };`),
+  '/unloads': page(`say('Готово'); var pressed; onbeforeunload = () => { for (;;); };`),
+  '/traps': page(`const stay = () => history.pushState(0, '', '#' + history.length); var pressed;
+    onpopstate = stay; onload = () => setTimeout(() => { stay(); say('Попались'); });`),
   '/mail': page(`say('Готово'); var pressed = () => { location = 'mailto:a@example.org'; };`),
   '/sends': page(`var pressed = () => fetch('/', { method: 'patch' }).catch(() => {
     const form = document.createElement('form');
@@ -334,8 +337,7 @@ test('a document that fails, is refused or replaced is told for what it is', asy
   await happened(shown.events, { kind: 'refused', address: `${site}/closed`, refusal: 'closed' });
   shown.page.load(`${site}/${'x'.repeat(8_000_000)}`);
   await happened(shown.events, { kind: 'failed', error: 'ERR_INVALID_URL' });
-  shown.page.load(`${site}/who`);
-  shown.page.load(`${site}/`);
+  for (const path of ['/who', '/', '/']) shown.page.load(site + path);
   await says(shown.page, 'Готово');
   expect(shown.events.filter(({ kind }) => kind === 'failed')).toHaveLength(2);
   expect(asked).toContainEqual({
@@ -347,6 +349,19 @@ test('a document that fails, is refused or replaced is told for what it is', asy
   });
   shown.page.goBack();
   await vi.waitFor(() => expect(shown.page.state.canGoForward).toBe(true), 10_000);
+  shown.page.close();
+});
+
+test('the way back leads past what a page has put there by itself, but not past where somebody did something', async () => {
+  const shown = await visit('/link', 'Ссылка');
+  press(shown);
+  await vi.waitFor(() => expect(shown.page.state.address).toBe(`${site}/there?a=1#b`), 5000);
+  shown.page.load(`${site}/traps`);
+  await says(shown.page, 'Попались');
+  for (const before of ['/there?a=1#b', '/link']) {
+    shown.page.goBack();
+    await vi.waitFor(() => expect(shown.page.state.address).toBe(site + before), 5000);
+  }
   shown.page.close();
 });
 
@@ -447,14 +462,16 @@ test('a page that nobody has seen has a picture, and the person sees none of wha
 
 test('a page that hangs says so to whoever wants another there, can be closed, and its neighbours never notice', async () => {
   const [hanging, other] = [await visit('/hangs', 'Готово'), await visit('/', 'Готово')];
+  const unloading = await visit('/unloads', 'Готово');
+  unloading.page.load(`${site}/who`);
   press(hanging);
   press(other);
   await says(other.page, 'Нажато');
   await expect(hanging.page.capture(50)).rejects.toThrow('hangs');
   hanging.page.load(`${site}/who`);
   await happened(hanging.events, { kind: 'hangs', next: `${site}/who` });
-  hanging.page.close();
-  other.page.close();
+  await happened(unloading.events, { kind: 'hangs', next: `${site}/who` });
+  for (const { page: open } of [hanging, other, unloading]) open.close();
 });
 
 test('sites are asked in the languages of the person, by a browser that has a window', async () => {

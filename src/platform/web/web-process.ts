@@ -1,14 +1,18 @@
 import { randomUUID } from 'node:crypto';
+import { setTimeout as wait } from 'node:timers/promises';
 import { type BrowserProcess, startChromium } from '../chromium/browser-process.ts';
 import { seizeProfile } from '../chromium/browser-profile.ts';
 import type { ProtocolConnection, ProtocolSession } from '../chromium/devtools-connection.ts';
 import type { PageTarget } from '../chromium/frame-processes.ts';
+import type { Log } from '../log.ts';
 import { openFrontPage } from './front-page.ts';
 import type { WebClipboard } from './hands/web-clipboard.ts';
 import type { WebProxy } from './network/web-proxy.ts';
 
 /** Beyond this, a browser that was asked to end has written its cookies or never will. */
 const PATIENCE_AT_END_MS = 8000;
+/** Even a busy machine has drawn an empty page by then. */
+const DRAWS_WITHIN_MS = 10_000;
 
 /** A page that a site or a link has opened, not the program. */
 export interface SiteTarget extends PageTarget {
@@ -27,6 +31,11 @@ export interface WebProcess {
   attachAgain(target: PageTarget): Promise<PageTarget>;
   /** Brings it behind the front page, where Chromium tells it the truth about being seen. */
   putBehind(target: PageTarget): void;
+  /**
+   * Ends a site's drawing that never ends: until then it holds up that of all pages, also when its own is closed. False
+   * when there is none.
+   */
+  freeDrawing(): Promise<boolean>;
   end(): Promise<unknown>;
 }
 
@@ -44,11 +53,12 @@ interface WebProcessNeeds {
   /** Sets up what must stand before the first page. */
   readonly prepare: (connection: ProtocolConnection) => Promise<unknown>;
   readonly onSiteTarget: (target: SiteTarget) => void;
+  readonly log: Log;
 }
 
 /** Chromium without a window, with no page but the front one. */
 export async function startWebProcess(needs: WebProcessNeeds): Promise<WebProcess> {
-  const { profile, flags, environment, frontPage, prepare, onSiteTarget } = needs;
+  const { profile, flags, environment, frontPage, prepare, onSiteTarget, log } = needs;
   await seizeProfile(profile);
   const browser = startChromium({ profile, flags, environment, patienceAtEndMs: PATIENCE_AT_END_MS });
   // Whoever waits for it hears of it by the connection.
@@ -72,6 +82,14 @@ export async function startWebProcess(needs: WebProcessNeeds): Promise<WebProces
   const converseAgain = async () => {
     const { sessionId } = await connection.browser.send('Target.attachToBrowserTarget');
     return connection.session(sessionId);
+  };
+  let freeing: Promise<boolean> | null = null;
+  const freeDrawing = async ({ session }: PageTarget) => {
+    const drawn = session.send('Page.captureScreenshot', { format: 'jpeg' }).catch(() => {});
+    if ((await Promise.race([drawn, wait(DRAWS_WITHIN_MS, 'late', { ref: false })])) !== 'late') return false;
+    log('Pages could not be drawn any more: the process that draws them is started anew');
+    await connection.browser.send('Browser.crashGpuProcess');
+    return true;
   };
   const windowOf = ({ targetId }: PageTarget) => connection.browser.send('Browser.getWindowForTarget', { targetId });
 
@@ -120,6 +138,14 @@ export async function startWebProcess(needs: WebProcessNeeds): Promise<WebProces
               : connection.browser.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } }),
           )
           .catch(() => {}); // It has closed again.
+      },
+      freeDrawing() {
+        freeing ??= freeDrawing(front)
+          .catch(() => false) // The browser has ended.
+          .finally(() => {
+            freeing = null;
+          });
+        return freeing;
       },
       end: browser.end,
     };

@@ -103,6 +103,7 @@ export function startWebRun({
           ]);
         },
         onSiteTarget: siteWindows.take,
+        log,
       });
       return { process, proxy };
     } catch (error) {
