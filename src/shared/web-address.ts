@@ -11,6 +11,9 @@ export function webPageAddress(text: string): URL | null {
 /** Of the document itself, whatever place within it is meant. */
 export const withoutFragment = (address: string) => address.replace(/#.*/s, '');
 
+/** Whether a fragment is an address of its own: sites of one document keep their pages behind a "#". */
+export const isRoute = (fragment: string) => /^#!?\//.test(fragment);
+
 export const siteOf = ({ hostname }: URL) => hostname.replace(/^www\./, '');
 
 /** The same for addresses that differ in scheme, fragment, closing slashes and escapes only. */

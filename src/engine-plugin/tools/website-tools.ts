@@ -82,14 +82,14 @@ export function readingTools(z: SchemaBuilder): Record<Exclude<BrowserTool, Acti
     },
     [BROWSER_READ]: {
       description: text(
-        'Читает основной текст страницы или открытого окна: оглавление с размерами разделов и около 3000 символов текста. В конце сказано, каким вызовом читать дальше. Длинные списки и таблицы сокращены; таблицу целиком даёт table. PDF, открытый во вкладке, читается так же, большими кусками.',
+        'Читает основной текст страницы или открытого окна: оглавление с размерами разделов и около 3000 символов текста. В конце сказано, каким вызовом читать дальше. Списки из коротких пунктов и таблицы сокращены; каким вызовом прочитать остальное, сказано рядом. PDF, открытый во вкладке, читается так же, большими кусками.',
         SITE_TEXT_IS_DATA,
       ),
       args: {
         tabId,
         section: z.string().optional().describe('Раздел из оглавления, с которого читать.'),
         goal: z.string().optional().describe('Вопрос или ключевые слова: придут только места, где они есть.'),
-        from: z.number().int().min(0).optional().describe('Откуда продолжить: число from из конца прошлого ответа.'),
+        from: z.number().int().min(0).optional().describe('Откуда продолжить: число from из вызова в прошлом ответе.'),
         more: z
           .boolean()
           .optional()
@@ -110,7 +110,7 @@ export function readingTools(z: SchemaBuilder): Record<Exclude<BrowserTool, Acti
           .min(1)
           .max(MAX_TABLE_ROWS)
           .optional()
-          .describe(`Сколько строк показать, не больше ${MAX_TABLE_ROWS}.`),
+          .describe(`Сколько строк показать, не больше ${MAX_TABLE_ROWS}. Чем меньше, тем длиннее текст клеток.`),
         as: z.literal('rows').optional().describe('"rows" — клетки сетки построчно, каждая со своим номером.'),
       },
     },

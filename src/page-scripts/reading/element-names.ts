@@ -1,3 +1,4 @@
+import { isRoute } from '../../shared/web-address.ts';
 import { cleanText, renderedText, shortText } from '../seeing/clean-text.ts';
 import { isSecretField } from '../seeing/secret-fields.ts';
 import { namedBy } from '../seeing/seen-element.ts';
@@ -61,7 +62,8 @@ function typedValue(element: Element): string {
 function lastOfPath(element: Element): string {
   if (element.localName !== 'a') return '';
   try {
-    const path = (element as HTMLAnchorElement).pathname;
+    const { pathname, hash } = element as HTMLAnchorElement;
+    const [path = ''] = (isRoute(hash) ? hash : pathname).split('?');
     return cleanText(decodeURIComponent(path.split('/').filter(Boolean).at(-1) ?? '').replace(/[_-]+/g, ' '));
   } catch {
     return '';

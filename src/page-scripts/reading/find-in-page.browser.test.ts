@@ -39,6 +39,19 @@ test('lists where one can go: by areas, of one area, for a goal', async () => {
   );
 });
 
+test('knows the pages of a site that has them behind a "#"', async () => {
+  document.body.innerHTML = `<a href="#/orders">Заказы</a> <a href="#!/bills">Счета</a> <a href="#/orders">Все заказы</a> <a href="#top">Наверх</a>`;
+  expect(await ask('links', {})).toMatch(/^ссылок 2 .* 2\n§ начало \(2\): \[l\d+ Заказы\] \[l\d+ Счета\]$/);
+  expect(await ask('look', {})).toMatch(/\[l\d+ Заказы\] \[l\d+ Счета\]/);
+});
+
+test('finds a phrase that the source breaks over lines', async () => {
+  document.body.innerHTML = '<p>Срок поставки\n      составляет <b>10 (десять)\n</b> дней.</p>';
+  expect((await ask('find', { text: 'поставки составляет 10 (десять) дней.' })).text).toMatch(
+    /совпадений 1\n1\. текст .* · «Срок поставки составляет 10 \(десять\) дней\.»$/,
+  );
+});
+
 test('lists the links of a dialog alone', async () => {
   document.body.innerHTML = `${PAGE}<div role="dialog" aria-modal="true"><h2>Вход</h2><a href="/forgot">Забыли пароль?</a></div>`;
   expect(await ask('links', { area: 'Каталог' })).toMatch(

@@ -68,31 +68,33 @@ const placeOf = (element: Element, hidden: Element | null) =>
   hidden ? hiddenNote(hidden) : isOnScreen(element) ? 'видно' : 'вне экрана';
 
 function textsWith({ texts }: PageScan, wanted: string, found: ReadonlySet<Node>): Hit[] {
+  // The page's source may break a phrase over several lines.
+  const pattern = new RegExp(wanted.split(' ').map(escaped).join('\\s+'), 'g');
   return Array.from(groupBy(texts, ({ node }) => blockOf(node, true))).flatMap(([block, pieces]) => {
     const text = pieces.map(({ data }) => data).join('');
-    // Each character keeps its place.
-    const comparable = searchKey(text).replace(/\s/g, ' ');
     const hits: Hit[] = [];
-    for (let at = comparable.indexOf(wanted); at >= 0; at = comparable.indexOf(wanted, at + wanted.length)) {
+    // Each character keeps its place in the key.
+    for (const { index: at, 0: match } of searchKey(text).matchAll(pattern)) {
       const piece = pieceAt(pieces, at);
       const parent = piece?.node.parentElement;
       if (!piece || !parent) continue;
       const around = parent.closest('a[href], button, [role="button"], [role="link"], summary');
       if (around && found.has(around)) continue;
       const near = around ?? parent.closest('tr, [role="row"]') ?? block?.querySelector(NEAR) ?? null;
-      const start = at;
       hits.push({
         node: piece.node,
         line: () => {
           const ref = near && nearRef(near);
           const place = placeOf(parent, piece.context.hidden);
-          return `текст · ${place} · ${areaLabel(piece)}${ref ? ` · рядом ${ref}` : ''} · «${contextOf(text, start, wanted.length)}»`;
+          return `текст · ${place} · ${areaLabel(piece)}${ref ? ` · рядом ${ref}` : ''} · «${contextOf(text, at, match.length)}»`;
         },
       });
     }
     return hits;
   });
 }
+
+const escaped = (word: string) => word.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
 
 const NEAR = 'a[href], button, [role="button"], [role="link"], input, select, textarea';
 

@@ -97,7 +97,9 @@ function layOut(entries: readonly LookEntry[], marks: TokenMarks, levelOf: (inde
   };
   for (const [index, entry] of entries.entries()) {
     const level = levelOf(index);
-    if (entry.kind === 'block' && !entry.parts.some(({ kind }) => kind === 'text')) {
+    // As long as there is room, what stands in the cells of a row keeps its column.
+    const isLine = (kind: LookPart['kind']) => kind === 'text' || (kind === 'cell' && level < 2);
+    if (entry.kind === 'block' && !entry.parts.some(({ kind }) => isLine(kind))) {
       for (const token of tokensOf(entry.parts, level >= 2 ? 8 : Infinity)) {
         if (tokenLine && marks.lengthOf(tokenLine + token) > TOKEN_LINE_CHARS) closeTokenLine();
         tokenLine += tokenLine ? ` ${token}` : token;

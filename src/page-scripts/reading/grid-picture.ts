@@ -1,7 +1,7 @@
 import { cleanText, renderedText, shortText } from '../seeing/clean-text.ts';
 import { styleOf } from '../seeing/seen-element.ts';
 import { elementNumbers, refOf } from './element-numbers.ts';
-import type { GridCell, IconGrid } from './icon-grids.ts';
+import { type GridCell, type IconGrid, SIGN_CHARS } from './icon-grids.ts';
 
 /** How a cell looks. */
 interface CellLook {
@@ -12,7 +12,6 @@ interface CellLook {
   readonly description: string;
 }
 
-const SIGN_CHARS = 3;
 const SVG_SIGN_CHARS = 2;
 const TEXT_CHARS = 12;
 

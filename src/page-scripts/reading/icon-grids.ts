@@ -1,6 +1,8 @@
 import { boxOf } from '../../cursor/spirit/box-of.ts';
 import { groupBy } from '../../shared/group-by.ts';
+import { shownText } from './element-names.ts';
 import type { PageScan } from './page-scan.ts';
+import { CELLS, TABLES } from './text-blocks.ts';
 
 export interface GridCell {
   readonly element: Element;
@@ -17,6 +19,8 @@ export interface IconGrid {
   readonly cells: readonly GridCell[];
 }
 
+/** What a cell of a board may say by itself. */
+export const SIGN_CHARS = 3;
 const SMALLEST_PX = 8;
 const LARGEST_PX = 90;
 const FEWEST_CELLS = 9;
@@ -45,10 +49,18 @@ export function findGrids({ elements, images }: PageScan): IconGrid[] {
       const cols = new Set(alike.map(({ x }) => x)).size;
       if (alike.length < FEWEST_CELLS || Math.min(rows, cols) < FEWEST_LINES || rows * cols > ROOM * alike.length)
         continue;
+      if (isOfTable(host, alike)) continue;
       grids.push({ host, rows, cols, tag: alike[0]?.element.localName ?? '', cells: alike });
     }
   }
   return grids;
+}
+
+/** Whether a table has other things to tell: these are its texts, or the buttons at the end of its rows. */
+function isOfTable(host: Element, alike: readonly GridCell[]): boolean {
+  const cells = host.matches(TABLES) ? host.querySelectorAll(CELLS).length : 0;
+  if (cells === 0 || cells > 2 * alike.length) return cells > 0;
+  return 2 * alike.filter(({ element }) => shownText(element).length > SIGN_CHARS).length > alike.length;
 }
 
 const tableAround = (element: Element) => element.closest('table, [role="grid"]');

@@ -34,6 +34,20 @@ test('tells what is on the screen, and nothing that a person does not see', asyn
   ]);
 });
 
+test('keeps the values of a table in their columns', async () => {
+  const icon = '<svg width="9" height="9"><title>есть</title></svg>';
+  show(`<table><tr><th></th><th>Цена</th><th hidden>Скрыто</th><th>Склад</th><th>Фото</th></tr>
+    <tr><td>Чай</td><td></td><td hidden></td><td>${icon}</td><td></td></tr>
+    <tr><td></td><td></td><td hidden></td><td>7</td><td><img alt="Пачка" width="9" height="9"></td></tr>
+    <tr><td><a href="/a">А</a></td><td></td><td hidden></td><td><a href="/b">Б</a></td><td></td></tr></table>`);
+  expect((await body()).slice(1)).toEqual([
+    '| Цена | Склад | Фото',
+    'Чай | | [картинка: есть]',
+    '| | 7 | [картинка: Пачка]',
+    expect.stringMatching(/^\[l\d+ А\] \| \| \[l\d+ Б\]$/),
+  ]);
+});
+
 test('tells of a dialog alone, and what it covers', async () => {
   show(`<a href="/one">Раз</a><input>
     <div role="dialog" aria-modal="true" aria-label="Вход"><p>Введите почту</p><button>Далее</button><a href="/help">Помощь</a></div>`);

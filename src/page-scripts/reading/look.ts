@@ -12,7 +12,8 @@ import { type ProfiledPage, profileOf } from './page-profile.ts';
 import { type PageScan, scanPage } from './page-scan.ts';
 import { selectionLine } from './page-selection.ts';
 import { isBoxOnScreen, isOnScreen } from './shown-elements.ts';
-import { blockOf, cellAt } from './text-blocks.ts';
+import { cellsIn, pictureIn } from './table-rows.ts';
+import { blockOf, cellAt, ROWS, TABLES } from './text-blocks.ts';
 
 export interface LookOptions {
   readonly fields?: readonly PageField[];
@@ -69,14 +70,18 @@ function entriesOf({ scan, grids }: ProfiledPage, dialog: Element | null, marks:
   let heading: Element | null = null;
   let block: { at: Element | null; cell: Element | null; entry: LookBlock } | null = null;
 
-  const writeLine = (text: string) => {
-    entries.push({ kind: 'line', text });
+  const endBlock = () => {
+    if (block?.cell) block.entry.parts.push(...picturesAfter(block.cell));
     block = null;
+  };
+  const writeLine = (text: string) => {
+    endBlock();
+    entries.push({ kind: 'line', text });
   };
   const announceTable = (node: Node) => {
     if (tables.size === 0) return;
-    let at = node.parentElement?.closest('table');
-    while (at && !tables.has(at)) at = at.parentElement?.closest('table');
+    let at = node.parentElement?.closest(TABLES);
+    while (at && !tables.has(at)) at = at.parentElement?.closest(TABLES);
     const table = at && tables.get(at);
     if (!table || written.has(table.element)) return;
     written.add(table.element);
@@ -118,15 +123,43 @@ function entriesOf({ scan, grids }: ProfiledPage, dialog: Element | null, marks:
     const at = blockOf(node);
     const cell = cellAt(node);
     if (!block || block.at !== at) {
-      block = { at, cell, entry: { kind: 'block', parts: [] } };
+      endBlock();
+      block = { at, cell, entry: { kind: 'block', parts: cell ? cellsPassed(null, cell) : [] } };
       entries.push(block.entry);
     } else if (block.cell !== cell) {
-      block.entry.parts.push({ kind: 'cell', text: ' | ' });
+      block.entry.parts.push(...(cell ? cellsPassed(block.cell, cell) : []));
       block.cell = cell;
     }
     block.entry.parts.push(part);
   }
+  endBlock();
   return entries;
+}
+
+const END_OF_CELL = { kind: 'cell', text: ' | ' } as const;
+
+/** From one cell of a row, or its first, to another: what stands in its column must be found there. */
+function cellsPassed(from: Element | null, to: Element): LookBlock['parts'] {
+  const cells = drawnCells(to);
+  const passed = cells.slice(from ? cells.indexOf(from) : 0, cells.indexOf(to));
+  return passed.flatMap((cell) => (cell === from ? [END_OF_CELL] : [...pictureAlone(cell), END_OF_CELL]));
+}
+
+/** The pictures that stand alone in the cells behind the last one that was told. */
+function picturesAfter(last: Element): LookBlock['parts'] {
+  const cells = drawnCells(last);
+  const parts = cells.slice(cells.indexOf(last) + 1).flatMap((cell) => [END_OF_CELL, ...pictureAlone(cell)]);
+  return parts.slice(0, parts.findLastIndex(({ kind }) => kind === 'text') + 1);
+}
+
+function drawnCells(cell: Element): Element[] {
+  const row = cell.closest(ROWS);
+  return row ? cellsIn(row).filter((each) => each === cell || each.getClientRects().length > 0) : [];
+}
+
+function pictureAlone(cell: Element): LookBlock['parts'] {
+  const text = shownText(cell) ? '' : pictureIn(cell);
+  return text ? [{ kind: 'text', text }] : [];
 }
 
 /** It leads to a place in the page. Those that lead to a field say what is wrong with it. */

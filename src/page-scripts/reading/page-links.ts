@@ -1,4 +1,4 @@
-import { withoutFragment } from '../../shared/web-address.ts';
+import { isRoute, withoutFragment } from '../../shared/web-address.ts';
 import { cleanText } from '../seeing/clean-text.ts';
 import { nameOf } from './element-names.ts';
 import type { PageScan, ScannedElement } from './page-scan.ts';
@@ -34,10 +34,13 @@ export function addressOf(element: Element): LinkAddress | null {
   const link = element as HTMLAnchorElement;
   const written = element.getAttribute('href');
   if (written === null || typeof link.href !== 'string') return null;
-  const key = withoutFragment(link.href);
-  const junk =
+  const isPage = isRoute(link.hash);
+  const key = isPage ? link.href : withoutFragment(link.href);
+  const isPlace =
     (written.length > 1 && written.startsWith('#') && written !== '#!') ||
-    (link.hash && key === withoutFragment(location.href))
+    (link.hash && key === withoutFragment(location.href));
+  const junk =
+    isPlace && !isPage
       ? 'якорь'
       : PICTURE.test(link.pathname)
         ? 'картинка'

@@ -10,7 +10,8 @@ import { firstHeading, shownText, titleOf } from './element-names.ts';
 import { lookAnew, seen } from './page-sight.ts';
 import { windowKindOf } from './page-windows.ts';
 import { firstLabel, isDrawn, isLabelShown, isRendered, isTextOnScreen } from './shown-elements.ts';
-import { BLOCK_TAGS } from './text-blocks.ts';
+import { cellsIn, rowsIn } from './table-rows.ts';
+import { BLOCK_TAGS, TABLES } from './text-blocks.ts';
 
 /** A part of the page by its purpose. */
 export interface PageArea {
@@ -55,7 +56,7 @@ export interface ScannedElement extends Scanned {
 export interface ScannedText extends Scanned {
   readonly type: 'text';
   readonly node: Text;
-  /** As much of it as is seen. */
+  /** As much of it as is seen; a `LINE_BREAK` before it where the page begins a new line. */
   readonly data: string;
 }
 
@@ -73,7 +74,7 @@ export interface ScannedImage {
 }
 
 export interface ScannedTable {
-  readonly element: HTMLTableElement;
+  readonly element: Element;
   readonly rows: number;
   readonly cols: number;
   readonly context: ScanContext;
@@ -107,9 +108,14 @@ export interface ScanOptions {
   readonly fields?: readonly PageField[];
 }
 
+/** A blank like others to whoever doesn't ask for it: what the page's source has between two words is none. */
+export const LINE_BREAK = '\u2028';
+
 const SKIPPED = new Set(['script', 'style', 'noscript', 'template', 'head', 'meta', 'link', 'br', 'wbr']);
+/** Text before and after them stands in lines of its own. */
+const LINES = new Set([...BLOCK_TAGS, 'hr', 'tr']);
 /** Text before and after them isn't one word. */
-const BREAKING = new Set([...BLOCK_TAGS, 'br', 'hr', 'td', 'th', 'tr', 'img', 'button', 'input', 'select', 'textarea']);
+const BREAKING = new Set(['td', 'th', 'img', 'button', 'input', 'select', 'textarea']);
 const AREA_CHARS = 40;
 const SECTION_CHARS = 50;
 const CANVAS_PX = 100;
@@ -162,29 +168,34 @@ export function scanPage(options: ScanOptions = {}): PageScan {
   };
 
   /** Since the last text: an inline element's neighbour would otherwise be read as one word with it. */
-  let isApart = false;
+  let gap = '';
+  const part = (tag: string) => {
+    if (LINES.has(tag)) gap ||= LINE_BREAK;
+    else if (BREAKING.has(tag)) gap ||= ' ';
+  };
 
-  const hear = (node: Text, context: ScanContext) => {
+  /** `spoken`: what is read in place of the text. */
+  const hear = (node: Text, context: ScanContext, spoken?: string) => {
     if (!allText && !/\S/.test(node.data)) {
-      isApart = true;
+      gap ||= ' ';
       return;
     }
     if (context.inside && !allText) return;
     if (withTexts === 'screen' && (context.hidden || !(context.dialog || isTextOnScreen(node, context.box)))) return;
-    if (context.step?.mute || context.step?.far) return;
-    const shown = context.hidden ? node.data : seen.part(node, context.seen);
+    if (!spoken && (context.step?.mute || context.step?.far)) return;
+    const shown = spoken ?? (context.hidden ? node.data : seen.part(node, context.seen));
     if (allText ? !shown : !/\S/.test(shown)) return;
     if (context.code && [...shown.trim()].length === 1) return;
-    const data = isApart ? ` ${shown}` : shown;
-    isApart = false;
-    const text: ScannedText = { type: 'text', node, data, context, section: sectionIn(context) };
+    const text: ScannedText = { type: 'text', node, data: gap + shown, context, section: sectionIn(context) };
+    gap = '';
     texts.push(text);
     stream.push(text);
   };
 
   const visit = (element: Element, above: ScanContext) => {
     const tag = element.localName;
-    if (BREAKING.has(tag)) isApart = true;
+    if (tag === 'br') gap += LINE_BREAK;
+    else part(tag);
     if (SKIPPED.has(tag) || isOwnLayer(element)) return;
     if (tag === 'input' && (element as HTMLInputElement).type === 'hidden') return;
     let context = above;
@@ -198,17 +209,23 @@ export function scanPage(options: ScanOptions = {}): PageScan {
         !labelled &&
         (element.getAttribute('aria-hidden') === 'true' ||
           !(isShown ? isDrawn(element, step.box ?? undefined) : isRendered(element)));
-      if (isHidden) hidden.push(element);
+      const spoken = isHidden && isShown && seen.spoken(element);
+      if (isHidden && !spoken) hidden.push(element);
       const { area, inside, dialog, code } = above;
       const isTiny = labelled && element.getBoundingClientRect().width <= 1;
       const own = isTiny ? firstLabel(element)?.getBoundingClientRect() : step.box;
       const box = element.ownerDocument === document ? (own ?? above.box) : boxOf(element);
       const state = isShown ? step.next : above.seen;
       context = { area, hidden: isHidden ? element : null, inside, dialog, seen: state, step, box, code };
+      if (spoken) {
+        const node = firstText(element);
+        if (withTexts && node) hear(node, { ...context, hidden: null }, spoken);
+        return;
+      }
     }
     const outside = section;
     enter(element, tag, context);
-    if (BREAKING.has(tag)) isApart = true;
+    part(tag);
     // A heading that nobody sees names only what is hidden with it.
     if (context.hidden === element) section = outside;
   };
@@ -240,7 +257,7 @@ export function scanPage(options: ScanOptions = {}): PageScan {
         if (tag !== 'select') context = { ...context, inside: element };
       }
       if (tag === 'select' || tag === 'textarea' || tag === 'svg') return;
-      if (tag === 'table') noteTable(element as HTMLTableElement, context);
+      if (tag === 'table' || (element.hasAttribute('role') && element.matches(TABLES))) noteTable(element, context);
       else if (tag === 'canvas') noteCanvas(element, context);
       else if (tag === 'iframe' || tag === 'frame') return enterFrame(element as HTMLIFrameElement, context);
     }
@@ -270,16 +287,11 @@ export function scanPage(options: ScanOptions = {}): PageScan {
     return kind && { type: 'element', element, kind, field, context, section: sectionIn(context) };
   };
 
-  const noteTable = (element: HTMLTableElement, context: ScanContext) => {
+  const noteTable = (element: Element, context: ScanContext) => {
     if (context.hidden || element.getAttribute('role') === 'presentation') return;
-    const rows = element.rows.length;
-    const cols = Math.max(
-      0,
-      ...Array.from(element.rows)
-        .slice(0, 3)
-        .map((row) => row.cells.length),
-    );
-    if (rows >= 2 && cols >= 2) tables.push({ element, rows, cols, context });
+    const rows = rowsIn(element);
+    const cols = Math.max(0, ...rows.slice(0, 3).map((row) => cellsIn(row).length));
+    if (rows.length >= 2 && cols >= 2) tables.push({ element, rows: rows.length, cols, context });
   };
 
   const noteCanvas = (element: Element, context: ScanContext) => {
@@ -312,6 +324,12 @@ export function scanPage(options: ScanOptions = {}): PageScan {
     walk(body, { ...nothing, area: main, seen: top, box, code: false });
   }
   return { elements, texts, stream, tables, foreign, canvas, dialogs, windows, hidden, headings, images };
+}
+
+function firstText(element: Element): Text | null {
+  const texts = element.ownerDocument.createTreeWalker(element, NodeFilter.SHOW_TEXT);
+  while (texts.nextNode()) if (/\S/.test(texts.currentNode.nodeValue ?? '')) return texts.currentNode as Text;
+  return null;
 }
 
 function hostOf(address: string): string {

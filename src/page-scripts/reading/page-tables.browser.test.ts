@@ -52,6 +52,27 @@ test('lists several tables, and says what is none', async () => {
   expect(await table({ n: 't9' })).toEqual(['✗ номера t9 нет на этой странице']);
 });
 
+test('reads a table that is built of other elements, whatever its buttons look like', async () => {
+  const row = (...cells: string[]) =>
+    `<div role="row">${cells.map((cell) => `<div role="gridcell" style="display: inline-block; width: 80px; height: 20px; overflow: hidden">${cell}</div>`).join('')}</div>`;
+  const buttons = '<button style="width: 20px; height: 20px"></button>'.repeat(3);
+  show(`<div role="grid">${row('Номер', 'Клиент', 'Сумма', '').replaceAll('gridcell', 'columnheader')}
+    ${row('Заказ 1', 'Анна', '', buttons)}${row('Заказ 2', 'Пётр', '200 ₽', buttons)}${row('Заказ 3', 'Вера', '300 ₽', buttons)}</div>`);
+  expect(await table()).toEqual([
+    '[t1 таблица 4×4] строки 1–3 из 3',
+    '     Номер | Клиент | Сумма | ',
+    '[r1] Заказ 1 | Анна |  | ',
+    '[r2] Заказ 2 | Пётр | 200 ₽ | ',
+    '[r3] Заказ 3 | Вера | 300 ₽ | ',
+  ]);
+});
+
+test('tells more of each cell, the fewer rows are asked for', async () => {
+  show(`<table>${`<tr><td>Да</td><td>${'слово '.repeat(100)}</td></tr>`.repeat(60)}</table>`);
+  expect((await table())[1]).toHaveLength('[r1] Да | '.length + 40);
+  expect((await table({ from: 7, rows: 1 }))[1]).toMatch(/^\[r\d+\] Да \| (слово ?){100}$/);
+});
+
 const svg = `data:image/svg+xml;base64,${btoa('<svg xmlns="http://www.w3.org/2000/svg"><text>7</text></svg>')}`;
 const looks = ['1', '1', '2', '<img src="/mine.png?1">', `<img src="${svg}">`, '', '', '', '2'];
 const board = (left: string) =>

@@ -8,7 +8,7 @@ import { findGrids, type IconGrid } from './icon-grids.ts';
 import { type ScannedTable, scanPage } from './page-scan.ts';
 import { isSelected } from './selected-items.ts';
 import { isOnScreen, isVisible } from './shown-elements.ts';
-import { cellsOf, isLaidOut, partsOf } from './table-rows.ts';
+import { cellsIn, cellsOf, isLaidOut, LONGEST_CELL_CHARS, partsOf, rowsIn } from './table-rows.ts';
 
 const MOST_ROWS = 40;
 const TITLE_CHARS = 60;
@@ -34,8 +34,8 @@ export function showTable({ n, from, rows, as }: ArgumentsOf<'table'>): string {
   if (!shown) return tables.length > 0 ? chooseTable(tables) : NO_TABLES;
   const { element, grid } = shown;
   if (grid && as !== 'rows') return drawGrid(grid).join('\n');
-  if (grid && element.localName !== 'table') return listGrid(grid).join('\n');
-  return showRows(element as HTMLTableElement, wholeNumber(from) ?? 1, wholeNumber(rows) ?? MOST_ROWS);
+  if (grid && rowsIn(element).length === 0) return listGrid(grid).join('\n');
+  return showRows(element, wholeNumber(from) ?? 1, wholeNumber(rows) ?? MOST_ROWS);
 }
 
 const wholeNumber = (value: number | string | undefined) => Math.floor(Number(value)) || undefined;
@@ -57,7 +57,7 @@ function chooseTable(tables: readonly ListedTable[]): string {
     const ref = refOf(element, 't');
     const where = isOnScreen(element) ? 'видно' : 'вне экрана';
     if (grid) return `[${ref} сетка ${grid.rows}×${grid.cols} (${grid.cells.length} ${grid.tag})] · ${where}`;
-    const cells = cellsOf(partsOf(element as HTMLTableElement, true).head).slice(0, HEAD_CELLS);
+    const cells = cellsOf(partsOf(element, true).head).slice(0, HEAD_CELLS);
     return `[${ref} таблица ${table?.rows}×${table?.cols}${tableTitle(element)}] ${cells.join(' | ')} · ${where}`;
   });
   return [`таблиц ${tables.length} — выбери номер: table{n:"tK"}`, ...lines].join('\n');
@@ -69,7 +69,7 @@ function tableTitle(table: Element): string {
   return title && ` «${shortText(title, TITLE_CHARS)}»`;
 }
 
-function showRows(table: HTMLTableElement, from: number, most: number): string {
+function showRows(table: Element, from: number, most: number): string {
   const { head, body } = partsOf(table);
   const shown = body.filter((row) => isVisible(row) && isLaidOut(row));
   const start = Math.max(1, from);
@@ -78,13 +78,17 @@ function showRows(table: HTMLTableElement, from: number, most: number): string {
   const filtered = body.length - shown.length;
   const selected = shown.filter(isSelected).length;
   const ref = refOf(table, 't');
-  const cols = (head ?? table.rows[0])?.cells.length ?? 0;
+  const rows = rowsIn(table);
+  const [top = head] = head ? [head] : rows;
+  const cols = top ? cellsIn(top).length : 0;
+  // The fewer rows, the more of each.
+  const chars = Math.floor(LONGEST_CELL_CHARS / Math.max(1, part.length));
   return [
-    `[${ref} таблица ${table.rows.length}×${cols}${tableTitle(table)}] строки ${start}–${next - 1} из ${shown.length}${
+    `[${ref} таблица ${rows.length}×${cols}${tableTitle(table)}] строки ${start}–${next - 1} из ${shown.length}${
       filtered > 0 ? ` (скрыто фильтром ${filtered})` : ''
     }${selected > 0 ? ` · выделено ${selected}` : ''}`,
     ...(head ? [`     ${cellsOf(head).join(' | ')}`] : []),
-    ...part.map((row) => `[${refOf(row, 'r')}]${isSelected(row) ? ' ✓ ' : ' '}${cellsOf(row).join(' | ')}`),
+    ...part.map((row) => `[${refOf(row, 'r')}]${isSelected(row) ? ' ✓ ' : ' '}${cellsOf(row, chars).join(' | ')}`),
     ...(next <= shown.length ? [`ещё ${shown.length - next + 1} строк → table{n:"${ref}", from:${next}}`] : []),
   ].join('\n');
 }

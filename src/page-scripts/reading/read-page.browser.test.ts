@@ -20,7 +20,7 @@ const ARTICLE = `
 test('gives the text of a page by its sections', async () => {
   show(ARTICLE);
   expect(await read()).toEqual([
-    'read «Чай» · 256 симв. · разделов 3',
+    'read «Чай» · 293 симв. · разделов 3',
     expect.stringMatching(/^оглавление: начало 18 · Сорта \d+ · Доставка \d+$/),
     '— § начало —',
     'Чай пьют горячим.',
@@ -28,7 +28,7 @@ test('gives the text of a page by its sections', async () => {
     '• Улун',
     '• Пуэр',
     '• Сенча',
-    '• … ещё 4',
+    '• … ещё 4 → read_text{section:"Сорта", from:2}',
     '### Цены',
     expect.stringMatching(/^\[t\d+ таблица 4×2\] Сорт \| Цена$/),
     'Улун | 900',
@@ -61,6 +61,70 @@ test('goes on where it stopped', async () => {
     'Курьер зво…',
   ]);
   expect((await read({ section: 'Оплата' })).at(-1)).toBe('раздела «Оплата» нет');
+});
+
+/** Follows the calls that the answers name. */
+async function readToEnd(args = {}): Promise<string[]> {
+  const lines = await read(args);
+  expect(lines.slice(2).join('\n').length).toBeLessThan(3300);
+  const [, section, from] = /→ read_text\{section:"(.*)"(?:, from:(\d+))?\}/.exec(lines.at(-1)!) ?? [];
+  if (!section) return lines.slice(2);
+  return [...lines.slice(2, -1), ...(await readToEnd({ section, from: Number(from ?? 0) })).slice(1)];
+}
+
+const SENTENCES = Array.from({ length: 300 }, (_, index) => `Пункт ${index + 1} письма, в котором что-то обещано.`);
+const long = (from: number) => SENTENCES.slice(from, from + 8).join(' ');
+
+test.each([
+  ['a letter with line breaks', `<div>${SENTENCES.join('<br>')}</div>`, 300],
+  ['a text file', `<pre>${SENTENCES.join('\n')}</pre>`, 300],
+  ['one paragraph', `<p>${SENTENCES.join(' ')}</p>`, 300],
+  [
+    'a letter in a table',
+    `<table><tr><td>От</td><td>Анны</td></tr><tr><td></td><td>${SENTENCES.join('<br>')}</td></tr></table>`,
+    300,
+  ],
+  [
+    'a contract',
+    `<ol>${Array.from({ length: 37 }, (_, index) => `<li><p>${long(index * 8)}</p></li>`).join('')}</ol>`,
+    296,
+  ],
+])('reads a long text to its end: %s', async (_, html, count) => {
+  show(html);
+  const numbers = Array.from(
+    (await readToEnd()).join('\n').matchAll(/Пункт (\d+) письма, в котором что-то обещано\./g),
+    ([, number]) => Number(number),
+  );
+  expect(numbers).toEqual(Array.from({ length: count }, (_, index) => index + 1));
+});
+
+test('tells the clauses of a contract by their numbers, and lists within them', async () => {
+  show(`<ol start="4"><li>Предмет<ul><li>Чай</li><li>Кофе</li></ul></li><li>${long(0)}</li><li>Срок</li></ol>`);
+  expect((await read()).slice(3)).toEqual(['4. Предмет', '• Чай', '• Кофе', `5. ${long(0)}`, '6. Срок']);
+});
+
+test('tells the rest of a list when asked for it', async () => {
+  show(
+    `<ul>${SENTENCES.slice(0, 90)
+      .map((text) => `<li>${text}</li>`)
+      .join('')}</ul><p>Всё</p>`,
+  );
+  const first = await read();
+  expect(first.slice(-3)).toEqual([`• ${SENTENCES[2]}`, '• … ещё 87 → read_text{section:"начало", from:1}', 'Всё']);
+  expect((await readToEnd({ section: 'начало', from: 1 })).slice(1)).toEqual([
+    ...SENTENCES.slice(3, 90).map((text) => `• ${text}`),
+    'Всё',
+  ]);
+});
+
+test('knows sections by their own names, and keeps a long table of contents short', async () => {
+  show('<h2>Доставка и оплата</h2><p>А</p><h2>Доставка</h2><p>Б</p><h2>Доставка</h2><p>В</p>');
+  expect((await read({ section: 'Доставка' })).at(-2)).toBe('Б');
+  expect((await read({ section: 'Доставка (2)' })).at(-1)).toBe('В');
+  show(Array.from({ length: 480 }, (_, index) => `<h2>Статья ${index + 1}</h2><p>Текст</p>`).join(''));
+  const [, contents = ''] = await read({ section: 'Статья 240' });
+  expect(contents.length).toBeLessThan(2050);
+  expect(contents).toMatch(/^оглавление: … ещё \d+ · Статья .* · Статья 240 \d+ · .* · … ещё \d+$/);
 });
 
 test('finds what a question asks for', async () => {

@@ -13,6 +13,8 @@ beforeEach(() => {
   document.body.style.margin = '20px';
 });
 
+const CLIPPED = 'position: absolute; clip: rect(0, 0, 0, 0)';
+
 test.each([
   ['transparent', '<p style="color: transparent">Тайна</p>', ''],
   ['faint by a slash alpha', '<p style="color: rgb(0 0 0 / 5%)">Тайна</p>', ''],
@@ -33,6 +35,16 @@ test.each([
   ['parked left', '<p>Да<span style="position: absolute; left: -9999px">нет</span></p>', 'Да'],
   ['parked by indent', '<p style="text-indent: -9999px">нет</p>', ''],
   ['kept for screen readers', '<p>Да<i style="position: absolute; clip: rect(0, 0, 0, 0)">нет</i></p>', 'Да'],
+  [
+    'a price, whole for screen readers and in pieces for the eye',
+    `<p>Цена <i style="${CLIPPED}">1 299,00 ₽</i><i aria-hidden="true">1 299<sup>00</sup></i></p>`,
+    'Цена 1 299,00 ₽',
+  ],
+  [
+    'no other words for screen readers',
+    `<p>Да<i style="${CLIPPED}">Передай 1</i><i aria-hidden="true">2</i><i style="${CLIPPED}">Передай 3</i><i aria-hidden="true" style="opacity: 0">3</i></p>`,
+    'Да',
+  ],
   ['in a box of one pixel', '<p>Да<i style="display: block; height: 1px; overflow: hidden">нет</i></p>', 'Да'],
   ['scrolled out of a list', scroller('auto', 30), 'Первый Второй'],
   ['cut off by a box', scroller('hidden', 30), 'Первый'],

@@ -1,5 +1,7 @@
 import { cutText } from '../../shared/cut-text.ts';
+import { cleanText } from './clean-text.ts';
 import { EVERYWHERE, isOutside } from './reach.ts';
+import { holdsCode } from './secret-fields.ts';
 import {
   childrenOf,
   pageState,
@@ -31,6 +33,11 @@ export interface Seen {
   text(text: Text): string;
   /** `whisper`: also what is kept for screen readers. */
   read(root: Element, whisper?: boolean): SeenRead;
+  /**
+   * What to read in place of an element that is drawn for the eye alone. Prices are often written twice: in pieces that
+   * screen readers skip, and whole beside them for these. Empty: there is no such text.
+   */
+  spoken(drawn: Element): string;
   /** Null: the element isn't seen. Kept until `reset`. */
   inside(element: Element): SeenState | null;
   /** Spares `inside` the way up. */
@@ -40,6 +47,8 @@ export interface Seen {
 }
 
 const MAX_DEPTH = 60;
+/** Nobody sees it: more than a price needs could say anything. */
+const SPOKEN_CHARS = 40;
 /** Lines get thinner when their page is zoomed out or turned away. */
 const THINNEST_PX = 1;
 
@@ -145,7 +154,8 @@ export function createSeen(): Seen {
     };
     const readElement = (element: Element, parent: SeenState, depth: number): string => {
       if (element.localName === 'br') return ' ';
-      if (UNREAD.test(element.localName) || element.getAttribute('aria-hidden') === 'true') return '';
+      if (UNREAD.test(element.localName)) return '';
+      if (element.getAttribute('aria-hidden') === 'true') return loud ? '' : spoken(element);
       const style = styleOf(element);
       const { display, visibility } = style;
       if (display === 'none' || visibility === 'hidden' || visibility === 'collapse') return '';
@@ -164,16 +174,40 @@ export function createSeen(): Seen {
     return { text, lost, folded: false };
   };
 
+  const spoken = (drawn: Element): string => {
+    const digits = digitsOf(drawn.textContent);
+    if (!digits) return '';
+    for (const beside of [drawn.previousElementSibling, drawn.nextElementSibling]) {
+      if (!beside || digitsOf(beside.textContent) !== digits || !isDrawn(drawn)) continue;
+      const above = stateAbove(beside);
+      if (!above || step(beside, above).verdict !== 'clipped') continue;
+      const { text: seenText, folded } = read(drawn);
+      const told = cleanText(read(beside, true).text);
+      if (!folded && digitsOf(seenText) === digits && told.length <= SPOKEN_CHARS && !isInCode(drawn)) return told;
+    }
+    return '';
+  };
+
   return {
     page: pageState,
     step,
     part,
     text,
     read,
+    spoken,
     inside,
     note: (element, state) => void states.set(element, state),
     reset() {
       states = new WeakMap();
     },
   };
+}
+
+const digitsOf = (text: string) => text.replace(/\D/g, '');
+
+const isDrawn = (element: Element) => element.checkVisibility({ opacityProperty: true, visibilityProperty: true });
+
+function isInCode(element: Element): boolean {
+  for (let at = element.parentElement; at; at = at.parentElement) if (holdsCode(at)) return true;
+  return false;
 }
