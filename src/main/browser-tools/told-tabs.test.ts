@@ -1,4 +1,3 @@
-import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, expect, test } from 'vitest';
 import { startBrowserTools } from './test-browser-tools.ts';
 
@@ -78,8 +77,9 @@ test('a number means nothing on another page than the one that it was read on', 
 
 test('what has come while a page was watched can be pressed by its number', async () => {
   await visit('watched', '/cabins');
+  // Changes count from here on, whether the next look begins before or after the button comes.
+  expect(await textOf('watched', 'watch', { until: { text: 'Каюты' } })).toContain('видимых изменений нет');
   const watched = textOf('watched', 'watch', { until: { text: 'Заплатить' } });
-  await pause(500);
   await insert('/cabins', '<button onclick="this.remove()">Заплатить</button>');
   expect(await watched).toContain('+ [b1 Заплатить]');
   expect(await textOf('watched', 'go', { ref: 'b1' })).toContain('✓ клик b1 «Заплатить»');
