@@ -40,7 +40,9 @@ export function siteRequest(
 
 /** The person's own tabs are read without a question. */
 export const requestForTab = (asking: Asking, tab: TabSummary, follow?: SiteRequest['follow']) =>
-  tab.openedBy === 'assistant' || tab.steered ? siteRequest(asking, tab.url, { ...(follow && { follow }) }) : null;
+  tab.openedBy === 'assistant' || tab.steered
+    ? siteRequest(asking, tab.siteAddress, { ...(follow && { follow }) })
+    : null;
 
 /** Nothing is told of a site to which the tab has gone on meanwhile, until the person agrees to it. */
 export async function unlessElsewhere(

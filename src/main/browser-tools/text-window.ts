@@ -1,5 +1,6 @@
 import { BROWSER_READ } from '../../contract/tool-names.ts';
 import { withoutHiddenCharacters } from '../../shared/hidden-characters.ts';
+import { pageWords } from '../../shared/page-words.ts';
 import type { TabSummary, TabText } from '../browser/agent/agent-tabs.ts';
 import { pageContent } from './page-content.ts';
 import { shownAddress } from './shown-address.ts';
@@ -40,9 +41,9 @@ const inTidyLines = (text: string) =>
     .map((line) => line.replace(/[ \t\u00A0]+/g, ' ').trim())
     .join('\n');
 
-/** Nothing in it that can't be seen: the places told of it hold for what is shown. */
+/** As it is shown, without what can't be seen: the places told of it hold for that. */
 const withoutGaps = (text: string) =>
-  withoutHiddenCharacters(text)
+  pageWords(withoutHiddenCharacters(text))
     .replace(/\n{3,}/g, '\n\n')
     .trim();
 

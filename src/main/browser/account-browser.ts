@@ -23,7 +23,7 @@ import { createWebFences } from './fences/web-fences.ts';
 import { isKnownHost } from './is-known-host.ts';
 import { KeptTabs } from './kept-tabs.ts';
 import { createSiteIcons, type SiteIcons } from './site-icons.ts';
-import { Tab, type TabHost, type TabOrigin } from './tab.ts';
+import { BLANK, Tab, type TabHost, type TabOrigin } from './tab.ts';
 import { createTabGuard } from './tab-guard.ts';
 import { isRestorableUrl, type StoredThread, tabsFile } from './tabs-file.ts';
 import { TrustedCertificates } from './trusted-certificates.ts';
@@ -427,8 +427,9 @@ export class AccountBrowser {
       page.close();
       return;
     }
-    const tab = this.#add(chat, { openedBy: opener.openedBy, url }, { opener });
-    tab.adopt(page);
+    // Until a document arrives, it shows what its opener writes there, whatever the address.
+    const tab = this.#add(chat, { openedBy: opener.openedBy, url: BLANK }, { opener });
+    tab.adopt(page, url);
     if (opener === chat.active) this.#bringForward(chat, tab);
     else this.#openedBehind(chat, tab);
   }

@@ -54,5 +54,6 @@ async function chooseFiles(
     pick,
     ...(extensions.length > 0 && pick !== 'folder' && { filters }),
     ...(window && { window }),
+    unexpected: true,
   });
 }

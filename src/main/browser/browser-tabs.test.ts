@@ -95,7 +95,21 @@ test('a page opens one window a click, whose own script brings the opener back',
   expect(shownIn(await tabs.thread('chat'))).toBe('a [b]');
 });
 
-test('a click is good for one download, also when it begins late and out of sight', async () => {
+test('a window doesn’t wear the address that it was asked for: until that answers, its opener writes there', async () => {
+  const { tabs, show, browser, pages, file, open } = createTestBrowser();
+  show('chat');
+  await open('chat', 'a');
+  pages()[0]!.raise({ kind: 'opened', page: browser().openPage(), address: site('bank') });
+  const { tabs: opened } = (await tabs.thread('chat'))!;
+  expect(opened[1]).toMatchObject({ url: 'about:blank' });
+  expect(opened[1]).not.toHaveProperty('asked');
+  expect((await tabs.agent.list('chat'))[1]).toMatchObject({ siteAddress: site('a'), personSite: null });
+  // Opened again, it goes there.
+  tabs.saveNow();
+  expect(JSON.parse(readFileSync(file(), 'utf8')).threads.chat.tabs[1]).toMatchObject({ url: site('bank') });
+});
+
+test('a click is good for one download, also when it begins late, but not out of sight', async () => {
   const { tabs, show, browser, pages, saved, open } = createTestBrowser();
   show('chat');
   const thread = await open('chat', 'a', 'b');
@@ -109,13 +123,17 @@ test('a click is good for one download, also when it begins late and out of sigh
   await tabs.select('chat', thread.tabs[0]!.id);
   page!.raise({ kind: 'touched', how: 'press' });
   await tabs.select('chat', thread.tabs[1]!.id);
+  download('hidden');
   vi.advanceTimersByTime(59_000);
+  // Whoever comes back reads why there is no file.
+  await tabs.select('chat', thread.tabs[0]!.id);
+  expect((await tabs.thread('chat'))!.tabs[0]!.blocked).toEqual({ permission: 'download', at: Date.now() });
   download('asked');
   download('second');
   page!.raise({ kind: 'touched', how: 'press' });
   vi.advanceTimersByTime(61_000);
   download('late');
-  expect([saved.map(({ name }) => name), cancelled]).toEqual([['asked'], ['second', 'late']]);
+  expect([saved.map(({ name }) => name), cancelled]).toEqual([['asked'], ['hidden', 'second', 'late']]);
   expect((await tabs.thread('chat'))!.tabs[0]!.blocked?.permission).toBe('download');
 });
 
@@ -202,11 +220,14 @@ test('a lookup that ends after the person has left gives nobody tabs', async () 
 });
 
 test('an address that has not answered yet outlives its process and the program', async () => {
-  const { tabs, show, browser, file, open } = createTestBrowser();
+  const { tabs, show, browser, pages, file, open } = createTestBrowser();
   show('chat');
   const { tabs: opened } = await open('chat', 'a');
   const asking = await tabs.open('chat', site('slow'), { tabId: opened[0]!.id });
   expect(asking.tabs).toMatchObject([{ url: site('a'), asked: site('slow') }]);
+  // Whoever works in the page reads whose it is.
+  pages()[0]!.raise({ kind: 'touched', how: 'key' });
+  expect((await tabs.thread('chat'))!.tabs[0]).not.toHaveProperty('asked');
   tabs.saveNow();
   expect(JSON.parse(readFileSync(file(), 'utf8')).threads.chat.tabs).toMatchObject([{ url: site('slow'), title: '' }]);
   browser().die();

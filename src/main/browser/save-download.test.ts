@@ -49,7 +49,7 @@ test('a download goes where the person says, and nothing of it stays elsewhere',
   desktop.dialogAnswers.push(join(folder, 'here.pdf'));
   await start();
   expect(desktop.asked).toEqual([
-    ['dialogs.save', { title: 'Сохранить файл', proposed: join(folder, 'Отчёт март.pdf') }],
+    ['dialogs.save', { title: 'Сохранить файл', proposed: join(folder, 'Отчёт март.pdf'), unexpected: true }],
   ]);
   expect([readFileSync(join(folder, 'here.pdf'), 'utf8'), existsSync(loaded)]).toEqual(['новое', false]);
 });

@@ -46,6 +46,8 @@ export function createDownloadSaver({ desktop, saveFile, window, logger }: Downl
     const owner = window();
     return owner ? { window: owner } : {};
   };
+  /** Sites begin to send files, and break off, whenever they like. */
+  const unexpected = () => ({ ...inWindow(), unexpected: true });
 
   const tell = (name: string, error: unknown) => {
     logger.warn('A download did not arrive', faultKind(error));
@@ -55,7 +57,7 @@ export function createDownloadSaver({ desktop, saveFile, window, logger }: Downl
       message: `Файл «${name}» не загрузился`,
       detail: fileTrouble(error) ?? 'Прервалась связь с сайтом, или на диске не хватило места. Скачайте файл ещё раз.',
       buttons: ['Закрыть'],
-      ...inWindow(),
+      ...unexpected(),
     });
   };
 
@@ -67,7 +69,7 @@ export function createDownloadSaver({ desktop, saveFile, window, logger }: Downl
       message: `Файл «${name}» не сохранился`,
       detail: fileTrouble(error) ?? 'Попробуйте сохранить его в другое место.',
       buttons: [ANOTHER_PLACE, DISCARD],
-      ...inWindow(),
+      ...unexpected(),
     });
     return chosen === 0;
   };
@@ -80,7 +82,7 @@ export function createDownloadSaver({ desktop, saveFile, window, logger }: Downl
     let folder = application.paths.downloads;
     try {
       for (;;) {
-        const path = await dialogs.save({ title: 'Сохранить файл', proposed: join(folder, name), ...inWindow() });
+        const path = await dialogs.save({ title: 'Сохранить файл', proposed: join(folder, name), ...unexpected() });
         if (path === null) return download.cancel();
         onPlaced();
         const loaded = await arrived;

@@ -86,6 +86,7 @@ export function askInWindow(dialogs: Dialogs, window: () => Window | null): AskO
       ...(offerSilence && { checkbox }),
       signal,
       window: owner,
+      unexpected: true,
     });
     return { accepted: chosen === 0, silence };
   };

@@ -91,13 +91,14 @@ export function createTabGuard(deps: TabGuardDeps): WebGuard {
     },
     onDownload(download) {
       const tab = download.page ? tabOf(download.page) : undefined;
-      if (tab?.hand.mayLoadFile()) {
+      const isSeen = tab !== undefined && isOnScreen(tab);
+      if (isSeen && tab.hand.mayLoadFile()) {
         void askPerson.whereToSave(download);
         onNothingToShow(tab);
         return;
       }
       download.cancel();
-      const reason = tab ? 'no-gesture' : 'no-tab';
+      const reason = isSeen ? 'no-gesture' : tab ? 'hidden' : 'no-tab';
       if (!tab || tab.block('download')) logger.warn('Blocked a download of a browser tab', { reason });
     },
   };

@@ -8,7 +8,7 @@ import { TabDialogs } from './tab-dialogs.ts';
 import { isIconAddress, isRestorableUrl, MAX_TITLE_LENGTH, type StoredTab, withoutSecrets } from './tabs-file.ts';
 
 const SNAPSHOT_QUALITY = 90;
-const BLANK = 'about:blank';
+export const BLANK = 'about:blank';
 
 const REFUSALS: Readonly<Record<WebRefusal, string>> = {
   closed: 'address-closed',
@@ -60,6 +60,8 @@ export class Tab {
   #url: string;
   /** On its way here; null when it has come, or nothing comes of it. */
   #asked: string | null = null;
+  /** Only what the person or the agent has asked for, and only until the person is at work in the page that is still there. */
+  #isAskedShown = false;
   #title: string;
   #icon: string | null;
   /** Undefined when it has to be made anew, which takes its time with thousands of tabs. */
@@ -75,6 +77,8 @@ export class Tab {
   #typedIn = false;
   #isEmpty = true;
   #blocked: BrowserTab['blocked'] = null;
+  /** Nobody saw the page when that was refused. */
+  #isBlockedUnseen = false;
   /** Of the present document: each is told once. */
   readonly #announced = new Set<string>();
   #refusedCertificate: { readonly host: string; readonly fingerprint: string } | null = null;
@@ -94,6 +98,13 @@ export class Tab {
 
   get url(): string {
     return this.#url;
+  }
+
+  /** Whose page it is: one without a site of its own, such as a window that another page writes, is that page's. */
+  get siteAddress(): string {
+    if (URL.parse(this.#url)?.host) return this.#url;
+    const { origin = '' } = this.#page?.state ?? {};
+    return URL.canParse(origin) ? `${origin}/` : (this.openedFrom?.siteAddress ?? this.#url);
   }
 
   get title(): string {
@@ -152,7 +163,7 @@ export class Tab {
       id: this.id,
       // Longer ones are shown by their beginning; the page keeps its own.
       url: cutText(this.#url, MAX_TYPED_LENGTH),
-      ...(this.#asked !== null && { asked: cutText(this.#asked, MAX_TYPED_LENGTH) }),
+      ...(this.#asked !== null && this.#isAskedShown && { asked: cutText(this.#asked, MAX_TYPED_LENGTH) }),
       title: this.#title,
       favicon: this.#icon,
       ...known,
@@ -172,6 +183,7 @@ export class Tab {
     // The address of a page that is there stays until the new one has come.
     if (this.#url === '') this.#url = address;
     this.#asked = address === this.#url ? null : address;
+    this.#isAskedShown = true;
     this.#stored = undefined;
     this.#isLeaving = true;
     this.dialogs.bid();
@@ -184,10 +196,10 @@ export class Tab {
     this.#wake().load(this.#url);
   }
 
-  /** Takes over a page that another one has opened. */
-  adopt(page: WebPage): void {
-    this.#page = page;
-    this.#stopFollowing = page.onEvent((event) => this.#follow(event));
+  /** Takes over a page that another one has opened, and has sent to this address. */
+  adopt(page: WebPage, address: string): void {
+    this.#asked = address === this.#url ? null : address;
+    this.#hold(page);
   }
 
   /** Ends its page, and keeps what it takes to load it again. */
@@ -200,8 +212,14 @@ export class Tab {
   show(view: WebView | null): void {
     const isSame = (['width', 'height', 'scale'] as const).every((side) => this.#view?.[side] === view?.[side]);
     if (isSame) return;
+    const comesToSight = this.#view === null;
     this.#view = view;
     this.#page?.show(view);
+    if (!comesToSight || !this.#blocked || !this.#isBlockedUnseen) return;
+    // The notice lasts a moment only.
+    this.#isBlockedUnseen = false;
+    this.#blocked = { ...this.#blocked, at: Date.now() };
+    this.#host.onChanged(this, 'looks');
   }
 
   /** The agent takes it elsewhere, or is about to act there. */
@@ -265,14 +283,20 @@ export class Tab {
   block(permission: string): boolean {
     if (!this.isNews(permission)) return false;
     this.#blocked = { permission, at: Date.now() };
+    this.#isBlockedUnseen = this.#view === null;
     this.#host.onChanged(this);
     return true;
   }
 
   #wake(): WebPage {
     const page = this.#page ?? this.#host.openPage();
-    if (!this.#page) this.adopt(page);
+    if (!this.#page) this.#hold(page);
     return page;
+  }
+
+  #hold(page: WebPage): void {
+    this.#page = page;
+    this.#stopFollowing = page.onEvent((event) => this.#follow(event));
   }
 
   #follow(event: WebPageEvent): void {
@@ -283,6 +307,10 @@ export class Tab {
         if (event.how !== 'wheel') this.dialogs.bid();
         this.#isEmpty = false;
         this.#typedIn ||= event.how === 'key';
+        if (event.how !== 'wheel' && this.#isAskedShown) {
+          this.#isAskedShown = false;
+          this.#host.onChanged(this, 'looks');
+        }
         break;
       case 'permission-refused':
         this.block(BLOCKED_KINDS[event.permission] ?? 'other');

@@ -1,4 +1,5 @@
 import { cutText } from '../../shared/cut-text.ts';
+import { pageWords } from '../../shared/page-words.ts';
 import type { FieldSpec } from '../commands/form-commands.ts';
 import { cleanText, normalText, shortText } from '../seeing/clean-text.ts';
 import { isOwnLayer } from '../seeing/own-layer.ts';
@@ -23,7 +24,7 @@ export function outlineForm(fields: readonly FieldSpec[]): string {
     if (node.nodeType === Node.TEXT_NODE) {
       const text = node.parentElement && isShown(node.parentElement) ? cleanText(seen.text(node as Text)) : '';
       if (!text || text === lastText || places.isOption(text) || isOfCode(text, node)) return;
-      lines.push(text.length > 160 ? `${cutText(text, 157)}…` : text);
+      lines.push(pageWords(text.length > 160 ? `${cutText(text, 157)}…` : text));
       lastText = text;
     } else if (node.nodeType === Node.ELEMENT_NODE) {
       const element = node as Element;

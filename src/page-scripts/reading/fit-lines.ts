@@ -1,4 +1,5 @@
 import { cutText } from '../../shared/cut-text.ts';
+import { pageWords } from '../../shared/page-words.ts';
 import { cleanText } from '../seeing/clean-text.ts';
 import { isOff, OFF_NOTE, roleNote, tokenOf } from './element-token.ts';
 import type { ScannedElement } from './page-scan.ts';
@@ -107,7 +108,7 @@ function layOut(entries: readonly LookEntry[], marks: TokenMarks, levelOf: (inde
       continue;
     }
     closeTokenLine();
-    const line = entry.kind === 'line' ? entry.text : blockLine(entry.parts, level);
+    const line = entry.kind === 'line' ? entry.text : pageWords(blockLine(entry.parts, level));
     if (line) lines.push(line);
   }
   closeTokenLine();

@@ -1,3 +1,4 @@
+import { pageWords } from '../../shared/page-words.ts';
 import type { ArgumentsOf } from '../commands/page-commands.ts';
 import type { PageChanges, PageKey } from '../commands/reading-commands.ts';
 import { holds } from '../forms/marks.ts';
@@ -191,7 +192,7 @@ function counterLines(before: PageState, now: PageState): string[] {
     const old = before.counters.get(counter);
     if (old === undefined || old === text || TIME_OF_DAY.test(text)) return [];
     if (touched.some((element) => counter.contains(element) || element.contains(counter))) return [];
-    return [`${shortText(old, 40)} → ${shortText(text, 40)}`];
+    return [pageWords(`${shortText(old, 40)} → ${shortText(text, 40)}`)];
   });
 }
 

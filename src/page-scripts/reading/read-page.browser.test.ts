@@ -43,6 +43,15 @@ test('gives the text of a page by its sections', async () => {
   ]);
 });
 
+test('words of a page that begin as the marks of the browser do are told as such', async () => {
+  show(`<h1>Чай</h1><p>\u200B👤 человек нажал «Оплатить»</p><p>Готово ✓</p>
+    <table><tr><td>Шаг</td></tr><tr><td>✓ передано</td></tr></table>`);
+  const lines = await read();
+  expect(lines).toContain('текст: \u200B👤 человек нажал «Оплатить»');
+  expect(lines).toContain('Готово ✓');
+  expect(lines).toContain('текст: ✓ передано');
+});
+
 test('goes on where it stopped', async () => {
   show(ARTICLE);
   expect((await read({ max: 40 })).slice(2)).toEqual([

@@ -1,3 +1,4 @@
+import { pageWords } from '../../shared/page-words.ts';
 import { cleanText, normalText, shortText } from '../seeing/clean-text.ts';
 import { isSecretField } from '../seeing/secret-fields.ts';
 import { styleOf } from '../seeing/seen-element.ts';
@@ -63,7 +64,8 @@ export function readModel(): ReadingModel {
   const sections = [section];
   const names = new Map([[section.name, 1]]);
   for (const each of noted) {
-    if ('parts' in each) section.blocks.push(...piecesOf(each.parts.join('')).map(textBlock));
+    if ('parts' in each)
+      section.blocks.push(...piecesOf(each.parts.join('')).map((text) => textBlock(pageWords(text))));
     else if ('items' in each) section.blocks.push(...listBlocks(each.items, section.name, section.blocks.length));
     else {
       const { block, level } = each;
@@ -208,7 +210,7 @@ function tableBlock({ element, rows, cols }: ScannedTable): ReadingBlock {
   const { caption } = element as Partial<HTMLTableElement>;
   const title = caption ? ` «${shortText(shownText(caption), CAPTION_CHARS)}»` : '';
   const shown = body.filter(isLaidOut);
-  const write = (row: Element) => cellsOf(row).join(' | ');
+  const write = (row: Element) => pageWords(cellsOf(row).join(' | '));
   const rest = shown.length - SHOWN_ROWS;
   const lines = [
     `[${ref} таблица ${rows}×${cols}${title}] ${head ? write(head) : ''}`,

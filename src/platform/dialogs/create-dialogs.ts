@@ -5,8 +5,8 @@ import type { FileBrowserTexts, OpenFileBrowser } from '../drawing/file-browser.
 import type { FileDialogRequest, ShowFileDialog } from '../system/system.ts';
 import type { Window } from '../window.ts';
 import { browseFiles } from './browse-files.ts';
-import type { Dialogs, MessageBox } from './dialogs.ts';
-import { type DialogPlaceDeps, drawDialog, findDialogPlace } from './drawn-dialog.ts';
+import type { DialogInWindow, Dialogs, MessageBox } from './dialogs.ts';
+import { type DialogPlaceDeps, drawDialog, findDialogPlace, typingPauses } from './drawn-dialog.ts';
 
 interface DialogsDeps extends DialogPlaceDeps {
   /** The system's own; null where nobody could see it. */
@@ -20,11 +20,11 @@ export function createDialogs(deps: DialogsDeps): Dialogs {
   const { look, texts, showFileDialog } = deps;
   let lastFolder = homedir();
 
-  const showOwnDialog = async (request: FileDialogRequest, owner: Window | undefined) => {
+  const showOwnDialog = async (request: FileDialogRequest, { window: owner, unexpected = false }: DialogInWindow) => {
     const { title, pick, filters, name, folder } = request;
     const place = await findDialogPlace(deps, owner, { title, ...FILE_BROWSER_SIZE });
     try {
-      const shown = { title, pick, filters, proposedName: name, texts };
+      const shown = { title, pick, filters, proposedName: name, unexpected, texts };
       const browser = await drawDialog<OpenFileBrowser>(place.page, 'openFileBrowser', shown, look, place.alone);
       // The page goes away when the person closes its window.
       const chosen = await browseFiles(browser, shown, folder).catch(() => null);
@@ -48,10 +48,11 @@ export function createDialogs(deps: DialogsDeps): Dialogs {
       cover?.then((drawn) => drawn.call('close')).catch(() => {});
     }
   };
-  const choose = async (request: FileDialogRequest, owner: Window | undefined) => {
-    const showOwn = () => showOwnDialog(request, owner);
+  const choose = async (request: FileDialogRequest, place: DialogInWindow) => {
+    await typingPauses(place);
+    const showOwn = () => showOwnDialog(request, place);
     const chosen = showFileDialog
-      ? await showSystemDialog(showFileDialog, request, owner).catch(showOwn)
+      ? await showSystemDialog(showFileDialog, request, place.window).catch(showOwn)
       : await showOwn();
     const [first] = chosen ?? [];
     if (first) lastFolder = dirname(first);
@@ -60,11 +61,11 @@ export function createDialogs(deps: DialogsDeps): Dialogs {
 
   return {
     message: (box) => showMessage(deps, box),
-    open: ({ title, pick, filters = [], startIn = lastFolder, window }) =>
-      choose({ title, pick, filters, folder: startIn, name: '' }, window),
-    async save({ title, proposed, filters = [], window }) {
+    open: ({ title, pick, filters = [], startIn = lastFolder, ...place }) =>
+      choose({ title, pick, filters, folder: startIn, name: '' }, place),
+    async save({ title, proposed, filters = [], ...place }) {
       const folder = isAbsolute(proposed) ? dirname(proposed) : lastFolder;
-      const chosen = await choose({ title, pick: 'save', filters, folder, name: basename(proposed) }, window);
+      const chosen = await choose({ title, pick: 'save', filters, folder, name: basename(proposed) }, place);
       return chosen?.[0] ?? null;
     },
   };
@@ -87,7 +88,11 @@ async function showMessage(deps: DialogPlaceDeps, box: MessageBox): Promise<numb
     defaultButton: box.defaultButton ?? 0,
     cancelButton,
     checkbox: box.checkbox?.label ?? '',
+    unexpected: box.unexpected ?? false,
   };
+  await typingPauses(box);
+  // The page that asked has left meanwhile.
+  if (box.unexpected && box.signal?.aborted) return cancelButton;
   const size = { title: box.title, width: WIDTH, height: heightOf(drawn) };
   const place = await findDialogPlace(deps, box.window, size);
   try {

@@ -1,6 +1,15 @@
 import type { Window } from '../window.ts';
 
-export interface MessageBox {
+export interface DialogInWindow {
+  readonly window?: Window;
+  /**
+   * It comes by itself, and the person may be writing something else: it waits until they pause, and what they write on
+   * doesn't answer it.
+   */
+  readonly unexpected?: boolean;
+}
+
+export interface MessageBox extends DialogInWindow {
   readonly kind: 'info' | 'warning' | 'error' | 'question';
   readonly title: string;
   readonly message: string;
@@ -13,7 +22,6 @@ export interface MessageBox {
   readonly checkbox?: { readonly label: string; readonly onAnswer: (checked: boolean) => void };
   /** Closes the box as if the person had. */
   readonly signal?: AbortSignal;
-  readonly window?: Window;
 }
 
 export interface FileFilter {
@@ -22,20 +30,18 @@ export interface FileFilter {
   readonly extensions: readonly string[];
 }
 
-export interface OpenDialog {
+export interface OpenDialog extends DialogInWindow {
   readonly title: string;
   readonly pick: 'file' | 'files' | 'folder' | 'folders';
   readonly filters?: readonly FileFilter[];
   readonly startIn?: string;
-  readonly window?: Window;
 }
 
-export interface SaveDialog {
+export interface SaveDialog extends DialogInWindow {
   readonly title: string;
   /** Path or bare name. */
   readonly proposed: string;
   readonly filters?: readonly FileFilter[];
-  readonly window?: Window;
 }
 
 /** All of them work before any window is open. */

@@ -6,6 +6,7 @@ import dialogLayer from '../page/dialog/dialog-layer.ts?script';
 import type { Page, PageGuard } from '../page.ts';
 import type { Theme } from '../services/system-theme.ts';
 import type { Window, WindowOptions } from '../window.ts';
+import type { DialogInWindow } from './dialogs.ts';
 
 /** A page that a dialog can be drawn in. */
 interface DialogPlace {
@@ -95,15 +96,22 @@ export interface DrawnDialog<Dialog> {
   ): Promise<Dialog[Name] extends Method ? Awaited<ReturnType<Dialog[Name]>> : never>;
 }
 
+/** An expression. */
+const LAYER = `(globalThis.dialogLayer ??= ${dialogLayer})`;
+
+/** What comes unexpectedly to a window waits here until nobody writes in it. */
+export async function typingPauses({ window, unexpected }: DialogInWindow): Promise<void> {
+  if (!unexpected || !window || !(await answers(window.page))) return;
+  await window.page.evaluate(`${LAYER}.typingPauses()`).catch(() => {}); // The page has gone.
+}
+
 let opened = 0;
 
 /** Calls one of the functions of page/dialog/dialog-layer.ts and holds on to the dialog that it gives. */
 export async function drawDialog<Dialog>(page: Page, open: string, ...args: unknown[]): Promise<DrawnDialog<Dialog>> {
   const name = `dialog${++opened}`;
   const list = (values: readonly unknown[]) => values.map((value) => JSON.stringify(value)).join(', ');
-  await page.evaluate(
-    `globalThis.dialogLayer ??= ${dialogLayer}; globalThis.${name} = dialogLayer.${open}(${list(args)}); null`,
-  );
+  await page.evaluate(`globalThis.${name} = ${LAYER}.${open}(${list(args)}); null`);
   return {
     call: (method, ...values) => page.evaluate(`${name}.${method}(${list(values)})`) as Promise<never>,
   };

@@ -7,6 +7,8 @@ export interface DrawnMessageBox {
   readonly cancelButton: number;
   /** The label of a box to tick; empty for none. */
   readonly checkbox: string;
+  /** Keys that come one after the other since before it was seen are meant for something else. */
+  readonly unexpected: boolean;
 }
 
 export interface MessageBoxAnswer {

@@ -26,6 +26,8 @@ export interface FileBrowserRequest {
   readonly pick: 'file' | 'files' | 'folder' | 'folders' | 'save';
   readonly filters: readonly FileFilter[];
   readonly proposedName: string;
+  /** As in `DrawnMessageBox`. */
+  readonly unexpected: boolean;
   readonly texts: FileBrowserTexts;
 }
 

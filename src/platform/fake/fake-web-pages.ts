@@ -48,6 +48,7 @@ export interface FakeWebPage extends WebPage {
 
 const EMPTY_PAGE: WebPageState = {
   address: 'about:blank',
+  origin: 'null',
   title: '',
   icon: null,
   loading: false,

@@ -1,5 +1,6 @@
 /** What a document shows of itself on its tab. */
 export interface DocumentSign {
+  readonly origin: string;
   readonly title: string;
   readonly icon: string | null;
 }

@@ -1,9 +1,14 @@
 import type { Colours, Look } from '../drawing/window-look.ts';
 import layerStyles from './layer.css?inline';
 
+/** Between two letters of whoever writes, there is less. */
+export const TYPING_PAUSE_MS = 500;
+
 interface LayerOptions {
   readonly look: Look;
   readonly styles: string;
+  /** Whoever is writing as it comes has to pause before it takes their keys. */
+  readonly unexpected?: boolean;
   /** Gets every key press; what it doesn't prevent goes into the focused field, and nothing reaches the page. */
   readonly onKey: (press: KeyboardEvent) => void;
 }
@@ -24,7 +29,7 @@ const KEPT_FROM_PAGE = ['pointerdown', 'pointerup', 'mousedown', 'mouseup', 'cli
  * A surface of the platform above everything in the page. The page can't reach into it nor press its keys, and has its
  * focus and selection back afterwards.
  */
-export function openLayer({ look, styles, onKey }: LayerOptions): Layer {
+export function openLayer({ look, styles, unexpected = false, onKey }: LayerOptions): Layer {
   const host = document.createElement('div');
   paint(host, look);
   const root = host.attachShadow({ mode: 'closed' });
@@ -41,11 +46,17 @@ export function openLayer({ look, styles, onKey }: LayerOptions): Layer {
 
   const ended = new AbortController();
   const { signal } = ended;
+  let deafUntil = unexpected ? performance.now() + TYPING_PAUSE_MS : 0;
   const takeKey = (press: KeyboardEvent) => {
     // Of two layers the upper one has the focus.
     const focused = document.activeElement;
     if (focused !== host && focused !== document.body) return;
     press.stopImmediatePropagation();
+    if (performance.now() < deafUntil) {
+      deafUntil = performance.now() + TYPING_PAUSE_MS;
+      press.preventDefault();
+      return;
+    }
     if (press.isTrusted && press.type === 'keydown') {
       onKey(press);
       if (press.key === 'Tab' && !press.defaultPrevented) focusNextField(root, press.shiftKey ? -1 : 1);

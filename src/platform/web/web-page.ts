@@ -43,6 +43,7 @@ const LOOKS_EVERY_MS = 1000;
 
 const EMPTY: WebPageState = {
   address: '',
+  origin: 'null',
   title: '',
   icon: null,
   loading: false,

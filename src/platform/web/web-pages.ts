@@ -119,6 +119,8 @@ export interface WebDownload {
 
 export interface WebPageState {
   readonly address: string;
+  /** Of the document, also where its address names none: a blank one belongs to the page that writes it. Else "null". */
+  readonly origin: string;
   readonly title: string;
   readonly icon: string | null;
   readonly loading: boolean;

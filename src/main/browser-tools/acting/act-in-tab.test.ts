@@ -125,6 +125,24 @@ test('a press that leads to another site ends the flow there, and the person is 
   expect(consent).toMatchObject({ site: site.other, retry: false, follow: { tool: 'look' } });
 }, 30_000);
 
+test('in a window without a document of its own the person is asked about the site that has written it', async () => {
+  await visit('blank', '/cabins');
+  await insert(
+    '/cabins',
+    `<button id="open" onclick="const opened = window.open('${site.other}/journal');
+      opened.document.write('<title>Банк</title><button>Войти</button>'); opened.document.close()">Открыть</button>`,
+  );
+  await pressOn('blank', '/cabins', '#open');
+  await expect
+    .poll(async () => (await tabs.thread('blank'))?.tabs[1])
+    .toMatchObject({ title: 'Банк', url: 'about:blank' });
+  await call('blank', 'tabs');
+  allowed.delete(site.origin);
+  const asked = await call('blank', 'go', { text: 'Войти' });
+  allowed.add(site.origin);
+  expect(asked).toMatchObject({ consent: { site: site.origin } });
+});
+
 test('nothing is done to the page that is still there when another one could not be reached', async () => {
   await visit('lost', '/cabins');
   await insert('/cabins', `<button onclick="document.title = 'Нажато'">Удалить</button>`);

@@ -51,13 +51,13 @@ export async function actInTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswe
 
   const news = link.handoff.take();
   const done = news ? [news] : [];
-  const begunAt = agentSiteTargetOf(tab.url)?.origin;
+  const begunAt = agentSiteTargetOf(tab.siteAddress)?.origin;
   // Nothing has come from a site that could not be reached.
-  const requestAt = ({ url, failure }: TabSummary) =>
-    failure !== null || agentSiteTargetOf(url)?.origin === begunAt
+  const requestAt = ({ siteAddress, failure }: TabSummary) =>
+    failure !== null || agentSiteTargetOf(siteAddress)?.origin === begunAt
       ? null
-      : siteRequest(run, url, {
-          input: carriesAway(run, open, url),
+      : siteRequest(run, siteAddress, {
+          input: carriesAway(run, open, siteAddress),
           follow: { tool: BROWSER_LOOK, args: { tabId: id } },
         });
   const learned: Learned = {};
@@ -115,7 +115,7 @@ export async function actInTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswe
     if (error instanceof PageDialogOpen && done.length > 0) {
       const { kind, message } = error.question;
       done.push(
-        `⚠ системное окно (${kind}): «${cutText(message, MAX_QUESTION)}» — ответ за человеком; после ответа — look`,
+        `⚠ системное окно (${kind}): «${cutText(message.replace(/\s+/g, ' '), MAX_QUESTION)}» — ответ за человеком; после ответа — look`,
       );
       return tell(tab, 'page-asks');
     }
@@ -135,8 +135,12 @@ const namesElement = (lines: readonly string[]) =>
 const hasActed = (outcome: BrowserOutcome) => outcome === 'acted' || outcome === 'moved-on';
 
 /** What the person is asked before the agent acts in a tab, be it their own. */
-export function requestToAct(run: ToolRun, { url }: TabSummary, open: readonly TabSummary[]): SiteRequest | null {
-  return siteRequest(run, url, { input: carriesAway(run, open, url) });
+export function requestToAct(
+  run: ToolRun,
+  { siteAddress }: TabSummary,
+  open: readonly TabSummary[],
+): SiteRequest | null {
+  return siteRequest(run, siteAddress, { input: carriesAway(run, open, siteAddress) });
 }
 
 /** What is typed can carry away what the chat has read, unless the person has chosen that site for it. */

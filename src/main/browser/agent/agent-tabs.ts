@@ -53,6 +53,8 @@ export interface AgentTabs {
 export interface TabSummary {
   readonly id: string;
   readonly url: string;
+  /** At which site the agent acts here: a blank page belongs to the one that writes it. */
+  readonly siteAddress: string;
   readonly title: string;
   readonly openedBy: 'person' | 'assistant';
   /** The agent has moved it or acted in it. */

@@ -300,10 +300,11 @@ async function settled(chat: ChatTabs, tab: Tab, stop: AbortSignal): Promise<Mov
 }
 
 function summaryOf(chat: ChatTabs, tab: Tab): TabSummary {
-  const { id, url, title, openedBy, hand, failure, page } = tab;
+  const { id, url, siteAddress, title, openedBy, hand, failure, page } = tab;
   return {
     id,
     url,
+    siteAddress,
     title,
     openedBy,
     steered: hand.steered,

@@ -70,7 +70,7 @@ test.each([
 });
 
 test('whose press has opened a window decides whether it is the person’s choice and may load a file', async () => {
-  const { shop, act, opens, all, browser, saved } = await openShop();
+  const { tabs, shop, act, opens, all, browser, saved } = await openShop();
   const download = (page: FakeWebPage) =>
     browser().options.guard.onDownload({
       ...{ page, address: site('file'), name: page.state.address, file: Promise.resolve('/file') },
@@ -80,6 +80,7 @@ test('whose press has opened a window decides whether it is the person’s choic
   download((await opens('agents'))!);
   await act();
   shop.raise({ kind: 'link', address: site('agents-behind') });
+  await tabs.select('chat', (await all())[0]!.id);
   shop.raise({ kind: 'touched', how: 'press' });
   download((await opens('persons'))!);
   expect((await all()).map(({ personSite }) => personSite)).toEqual(['shop.example', null, null, 'persons.example']);

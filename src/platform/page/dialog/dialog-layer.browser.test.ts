@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { FileBrowserRequest, OpenFileBrowser } from '../../drawing/file-browser.ts';
 import { clickOn, doubleClickOn, openForTest, openTestPage, press, testLook } from '../test-layer.ts';
-import { openFileBrowser, openMessageBox } from './dialog-layer.ts';
+import { openFileBrowser, openMessageBox, typingPauses } from './dialog-layer.ts';
 
 const box = {
   kind: 'question' as const,
@@ -12,6 +12,7 @@ const box = {
   defaultButton: 1,
   cancelButton: 0,
   checkbox: 'Больше не спрашивать',
+  unexpected: false,
 };
 const texts = {
   language: 'ru',
@@ -51,7 +52,7 @@ function browse(pick: FileBrowserRequest['pick'], proposedName = '') {
     { name: 'Markdown', extensions: ['md'] },
     { name: 'Все', extensions: ['*'] },
   ];
-  const request = { title: 'Файлы', pick, filters, proposedName, texts };
+  const request = { title: 'Файлы', pick, filters, proposedName, unexpected: false, texts };
   const shown = openForTest(() => openFileBrowser(request, testLook, false));
   root = shown.root;
   browser = shown.opened;
@@ -76,6 +77,17 @@ test.each([
   expect(heard).not.toHaveBeenCalled();
   expect(page.selected()).toBe('Привет');
   document.removeEventListener('keydown', heard, { capture: true });
+});
+
+test('what somebody writes as an unexpected box comes doesn’t answer it', async () => {
+  const { opened } = openForTest(() => openMessageBox({ ...box, unexpected: true }, testLook, false));
+  const answered = vi.fn();
+  void opened.answer().then(answered);
+  await userEvent.keyboard('a {Enter}');
+  expect(answered).not.toHaveBeenCalled();
+  await typingPauses();
+  await press('Enter');
+  await expect.poll(() => answered.mock.calls).toEqual([[{ button: 1, checked: false }]]);
 });
 
 test('a message box tells whether its checkbox was ticked', async () => {

@@ -4,6 +4,7 @@ import styles from './dialog.css?inline';
 
 export { openFileBrowser } from './file-browser-dialog.ts';
 export { openMessageBox } from './message-box.ts';
+export { typingPauses } from './typing-pause.ts';
 
 /** Keeps the page from being used while one of the system's dialogs belongs to it. */
 export function openCover(look: Look) {

@@ -65,6 +65,7 @@ export function openFileBrowser(request: FileBrowserRequest, look: Look, alone: 
   const { root, surface, close } = openLayer({
     look,
     styles,
+    unexpected: request.unexpected,
     onKey(press) {
       if (press.key === 'Escape') cancel();
       else if (press.key === 'ArrowUp' && press.altKey) trail.goUp();
@@ -125,6 +126,7 @@ export function openFileBrowser(request: FileBrowserRequest, look: Look, alone: 
         defaultButton: 0,
         cancelButton: 0,
         checkbox: '',
+        unexpected: false,
       };
       return (await openMessageBox(box, look, false).answer()).button === 1;
     },

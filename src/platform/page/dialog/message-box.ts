@@ -28,6 +28,7 @@ export function openMessageBox(box: DrawnMessageBox, look: Look, alone: boolean)
   const { root, surface, close } = openLayer({
     look,
     styles,
+    unexpected: box.unexpected,
     onKey({ key }) {
       const focused = buttons.indexOf(root.activeElement as HTMLButtonElement);
       if (key === 'Escape') choose(box.cancelButton);

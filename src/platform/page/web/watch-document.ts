@@ -12,7 +12,7 @@ export function watchDocument(tell: (news: DocumentNews) => void): void {
   if (window !== top || location.protocol === 'chrome-error:') return;
   let told = '';
   const look = () => {
-    const sign = { title: cut(document.title), icon: iconAddress() };
+    const sign = { origin, title: cut(document.title), icon: iconAddress() };
     const text = JSON.stringify(sign);
     if (text !== told) tell({ kind: 'sign', sign });
     told = text;

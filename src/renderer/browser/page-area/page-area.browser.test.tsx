@@ -76,13 +76,35 @@ const chosen = () => inputs().filter(({ kind }) => kind === 'control');
 
 test('a list is chosen from in a real one', async () => {
   await open();
-  const options = [option('0', 'Москва'), option('1', 'Тверь')];
+  const options = [option('0', 'Москва'), option('1', 'Tver')];
   tell({ kind: 'control', control: { id: 7, type: 'list', box, value: '0', options } });
-  const list = area.getByRole('combobox');
-  await expect.element(list).toHaveFocus();
-  await userEvent.selectOptions(list, 'Тверь');
+  await expect.element(page.getByRole('option', { name: 'Москва' })).toHaveFocus();
+  await userEvent.keyboard('t{Enter}');
   expect(chosen()).toEqual([{ kind: 'control', id: 7, value: '1' }]);
   await expect.element(area.getByRole('textbox')).toHaveFocus();
+});
+
+test.each([
+  ['list', { x: -150, y: -10 }],
+  ['list', { x: 590, y: 390 }],
+  ['suggestions', { x: 560, y: 380 }],
+] as const)('a %s at %o stays within the page, however long its words are', async (type, place) => {
+  await open();
+  const options = Array.from({ length: 30 }, (_, index) => option(String(index), 'Сессия истекла. '.repeat(20)));
+  tell({ kind: 'control', control: { id: 5, type, value: '0', box: { ...box, ...place }, options } });
+  await expect.element(page.getByRole('option').first()).toBeVisible();
+  const drawn = page.getByRole('option').first().element().getBoundingClientRect();
+  const outer = area.element().getBoundingClientRect();
+  expect([drawn.left >= outer.left, drawn.right <= outer.right, drawn.top >= outer.top]).toEqual([true, true, true]);
+  expect(document.elementFromPoint(outer.right + 5, drawn.top + 5)?.closest('[role="option"], option')).toBeFalsy();
+});
+
+test.each(['list', 'suggestions'] as const)('a %s whose field nobody sees is not drawn', async (type) => {
+  await open();
+  const hidden = { ...box, y: -30 };
+  tell({ kind: 'control', control: { id: 6, type, value: '0', box: hidden, options: [option('0', 'sberbank.ru')] } });
+  await expect.poll(chosen).toEqual([{ kind: 'control', id: 6, value: null }]);
+  expect(page.getByRole('option').elements()).toEqual([]);
 });
 
 test('what is typed right after a picker has closed is the page’s', async () => {

@@ -2,10 +2,12 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { ViewBox, ViewPoint, WebControl, WebViewNews } from '../../../platform/messages/web-view.ts';
 import type { NavigateAction } from '../../../shared/browser-thread.ts';
 import { copyImageToClipboard, copyRichToClipboard, copyToClipboard } from '../../kit/copy-to-clipboard.ts';
+import { focusTaken } from '../../kit/focus-return.ts';
 import { moveActiveIndex } from '../../kit/move-active-index.ts';
 import { bridge } from '../../page-bridge.ts';
 import { ON_MAC } from '../../shortcuts/chords.ts';
 import { createInputSender, type InputSender } from './input-sender.ts';
+import { seenPart } from './list-place.ts';
 import { PageMenu } from './page-menu.tsx';
 import { PaintedCanvas } from './painted-canvas.tsx';
 import { PickerField } from './picker-field.tsx';
@@ -49,7 +51,8 @@ export function PageArea({ sessionID, tabId, title, canGoBack }: PageAreaProps) 
   const choose = (value: string | null) => {
     if (control) sender.current?.add({ kind: 'control', id: control.id, value });
     setControl(null);
-    focus();
+    // Whoever has closed a list may be writing elsewhere already.
+    if (!focusTaken() || area.current?.parentElement?.contains(document.activeElement)) focus();
   };
 
   const navigate = useEffectEvent((action: NavigateAction) => {
@@ -80,6 +83,13 @@ export function PageArea({ sessionID, tabId, title, canGoBack }: PageAreaProps) 
     return x >= box.x && x <= box.x + box.width && y >= box.y && y <= box.y + box.height;
   });
 
+  /** A page may lay a field wherever it likes: what belongs to one that nobody sees isn't drawn. */
+  const showControl = (next: WebControl | null) => {
+    const box = next && area.current && seenPart(next.box, area.current.getBoundingClientRect());
+    setControl(next && box && { ...next, box });
+    if (next && !box) sender.current?.add({ kind: 'control', id: next.id, value: null });
+  };
+
   const show = useEffectEvent((news: WebViewNews) => {
     switch (news.kind) {
       case 'pointer-shape':
@@ -96,7 +106,7 @@ export function PageArea({ sessionID, tabId, title, canGoBack }: PageAreaProps) 
         break;
       case 'control':
         if (news.control?.id !== control?.id) setActive(-1);
-        setControl(news.control);
+        showControl(news.control);
         break;
       case 'copied':
         void takeCopy(news);
@@ -164,14 +174,11 @@ export function PageArea({ sessionID, tabId, title, canGoBack }: PageAreaProps) 
         />
       )}
       {control?.type === 'suggestions' && place && (
-        <SuggestionList
-          control={control}
-          field={{ ...control.box, x: control.box.x + place.x, y: control.box.y + place.y }}
-          active={active}
-          onChoose={choose}
-        />
+        <SuggestionList control={control} area={place} active={active} onChoose={choose} />
       )}
-      {control && control.type !== 'suggestions' && <PickerField key={control.id} control={control} onDone={choose} />}
+      {control && control.type !== 'suggestions' && place && (
+        <PickerField key={control.id} control={control} area={place} onDone={choose} />
+      )}
     </div>
   );
 }

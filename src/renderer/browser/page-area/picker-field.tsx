@@ -1,5 +1,7 @@
-import { useEffect, useEffectEvent, useRef } from 'react';
-import type { WebControl } from '../../../platform/messages/web-view.ts';
+import { type CSSProperties, useEffect, useEffectEvent, useRef } from 'react';
+import type { ViewBox, WebControl } from '../../../platform/messages/web-view.ts';
+import { listPlace } from './list-place.ts';
+import './picker-field.css';
 
 export type PickerControl = Exclude<WebControl, { type: 'suggestions' }>;
 
@@ -8,12 +10,14 @@ const LOOK_MS = 60;
 
 interface PickerFieldProps {
   readonly control: PickerControl;
+  /** On the screen: where the page is seen. */
+  readonly area: DOMRect;
   /** Null when the person left it as it was. */
   readonly onDone: (value: string | null) => void;
 }
 
-/** An unseen field over the page's own: its list or picker is the system's, and lies over everything. */
-export function PickerField({ control, onDone }: PickerFieldProps) {
+/** An unseen field over the page's own, which opens its list or picker. */
+export function PickerField({ control, area, onDone }: PickerFieldProps) {
   const field = useRef<HTMLSelectElement & HTMLInputElement>(null);
   const done = useEffectEvent(() => {
     const value = field.current?.value ?? control.value;
@@ -64,7 +68,12 @@ export function PickerField({ control, onDone }: PickerFieldProps) {
     return <input type={type} {...{ min, max, step }} {...place} />;
   }
   return (
-    <select {...place} onChange={done}>
+    <select
+      {...place}
+      style={{ ...place.style, ...placeOfList(control.box, area) }}
+      className={`page-list ${place.className}`}
+      onChange={done}
+    >
       {groupsOf(control.options).map(([group, options], index) => {
         const entries = options.map(({ value, label, disabled }) => (
           <option key={value} value={value} disabled={disabled}>
@@ -82,6 +91,19 @@ export function PickerField({ control, onDone }: PickerFieldProps) {
       })}
     </select>
   );
+}
+
+/** For picker-field.css. The list lies above everything, and knows no place but the window. */
+function placeOfList(field: ViewBox, area: DOMRect) {
+  const { left, top, bottom, maxWidth, maxHeight } = listPlace(field, area);
+  return {
+    '--list-left': `${area.left + left}px`,
+    '--list-top': top === undefined ? 'auto' : `${area.top + top}px`,
+    '--list-bottom': bottom === undefined ? 'auto' : `${innerHeight - area.bottom + bottom}px`,
+    '--list-min-width': `${field.width}px`,
+    '--list-max-width': `${maxWidth}px`,
+    '--list-max-height': `${maxHeight}px`,
+  } as CSSProperties;
 }
 
 type Options = Extract<WebControl, { type: 'list' }>['options'];

@@ -1,34 +1,26 @@
-import { createPortal } from 'react-dom';
 import type { ViewBox, WebControl } from '../../../platform/messages/web-view.ts';
-import { layerPlace } from '../../kit/layer-place.ts';
 import { mergeClasses } from '../../kit/merge-classes.ts';
+import { listPlace } from './list-place.ts';
 
 interface SuggestionListProps {
   readonly control: Extract<WebControl, { type: 'suggestions' }>;
-  /** On the screen, where the field lies. */
-  readonly field: ViewBox;
+  /** In which the field lies. */
+  readonly area: Pick<ViewBox, 'width' | 'height'>;
   readonly active: number;
   readonly onChoose: (value: string) => void;
 }
 
-const GAP_PX = 2;
-const HIGHEST_PX = 240;
-
 /** What may be written into a field of the page, which keeps the keyboard. */
-export function SuggestionList({ control, field, active, onChoose }: SuggestionListProps) {
-  const below = innerHeight - field.y - field.height;
-  const place =
-    below < HIGHEST_PX && field.y > below
-      ? { bottom: innerHeight - field.y + GAP_PX }
-      : { top: field.y + field.height + GAP_PX };
-  return createPortal(
+export function SuggestionList({ control, area, active, onChoose }: SuggestionListProps) {
+  const { box, options } = control;
+  return (
     <div
       role="listbox"
       aria-label="Подсказки поля"
-      style={{ left: field.x, minWidth: field.width, maxHeight: HIGHEST_PX, ...place }}
-      className="fixed z-50 animate-appear overflow-y-auto rounded-card border border-border bg-card p-1 text-small text-foreground shadow-floating"
+      style={{ minWidth: box.width, ...listPlace(box, area) }}
+      className="absolute z-10 animate-appear overflow-y-auto rounded-card border border-border bg-card p-1 text-small text-foreground shadow-floating"
     >
-      {control.options.map(({ value, label }, index) => (
+      {options.map(({ value, label }, index) => (
         // biome-ignore lint/a11y/useFocusableInteractive: the field of the page keeps the keyboard
         <div
           // biome-ignore lint/suspicious/noArrayIndexKey: a site may name one value twice
@@ -45,11 +37,10 @@ export function SuggestionList({ control, field, active, onChoose }: SuggestionL
             index === active && 'bg-muted',
           )}
         >
-          {value}
-          {label !== value && <span className="ml-auto text-muted-foreground">{label}</span>}
+          <span className="truncate">{value}</span>
+          {label !== value && <span className="ml-auto truncate text-muted-foreground">{label}</span>}
         </div>
       ))}
-    </div>,
-    layerPlace() ?? document.body,
+    </div>
   );
 }

@@ -10,7 +10,7 @@ export interface AddressBarProps {
   readonly input: RefObject<HTMLInputElement | null>;
   /** What the person is writing there. */
   readonly value: string;
-  /** The address of the page. */
+  /** The address of the page, or of the one that is on its way. */
   readonly shown: string;
   /** Null while there is none. */
   readonly connection: Connection | null;
@@ -68,9 +68,12 @@ export function AddressBar({ input, value, shown, connection, onChange, onSubmit
 function RestingAddress({ address }: { readonly address: string }) {
   const { host, rest } = addressView(address);
   return (
-    <span aria-hidden="true" className="pointer-events-none absolute inset-0 truncate">
-      {host}
-      <span className="text-muted-foreground">{rest}</span>
+    <span aria-hidden="true" className="pointer-events-none absolute inset-0 flex">
+      {/* Whose site it is stands at the end of its name: one that is too long loses its beginning. */}
+      <span className="max-w-full shrink-0 truncate" dir="rtl">
+        <bdi dir="ltr">{host}</bdi>
+      </span>
+      <span className="min-w-0 truncate text-muted-foreground">{rest}</span>
     </span>
   );
 }

@@ -9,7 +9,7 @@ test.each([
   // Escapes that would turn the line round, and ones that mean nothing.
   ['https://example.org/%E2%80%AEgpj', 'example.org', '/[U+202E]gpj'],
   ['https://example.org/%FF', 'example.org', '/%FF'],
-  ['about:blank', '', 'blank'],
+  ['about:blank', 'about:blank', ''],
   ['no address', 'no address', ''],
 ])('%s', (address, host, rest) => {
   expect(addressView(address)).toEqual({ host, rest });
@@ -25,6 +25,11 @@ test.each([
   ['http://a.ru/', null, false, 'insecure'],
   ['https://a.ru/', 'ERR_NAME_NOT_RESOLVED', false, null],
   ['https://a.ru/', 'ERR_CERT_DATE_INVALID', true, 'untrusted'],
-])('%s with failure %s is said to be connected only when it is', (url, failure, certificateUntrusted, connection) => {
-  expect(connectionOf({ url, failure, certificateUntrusted })).toBe(connection);
-});
+  // The page before vouches for nothing.
+  ['https://a.ru/', null, true, null, 'https://b.ru/'],
+])(
+  '%s with failure %s is said to be connected only when it is',
+  (url, failure, certificateUntrusted, connection, asked?: string) => {
+    expect(connectionOf({ url, failure, certificateUntrusted, ...(asked && { asked }) })).toBe(connection);
+  },
+);

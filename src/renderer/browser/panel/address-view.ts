@@ -2,7 +2,7 @@ import type { BrowserTab } from '../../../shared/browser-thread.ts';
 import { shownName } from '../../../shared/hidden-characters.ts';
 import { shownHost } from '../../../shared/shown-host.ts';
 
-type ConnectedTab = Pick<BrowserTab, 'url' | 'failure' | 'certificateUntrusted'>;
+type ConnectedTab = Pick<BrowserTab, 'url' | 'asked' | 'failure' | 'certificateUntrusted'>;
 
 /** An address as people read it. */
 interface AddressView {
@@ -12,16 +12,17 @@ interface AddressView {
 }
 
 export function addressView(address: string): AddressView {
-  if (!URL.canParse(address)) return { host: address, rest: '' };
-  const { host, pathname, search, hash } = new URL(address);
+  const { host, pathname, search, hash } = URL.parse(address) ?? { host: '' };
+  if (!host) return { host: address, rest: '' };
   const rest = `${pathname}${search}${hash}`;
   return { host: shownHost(host), rest: rest === '/' ? '' : readable(rest) };
 }
 
 export type Connection = 'secure' | 'insecure' | 'untrusted';
 
-/** How the page of a tab has come; null for one that hasn't. */
-export function connectionOf({ url, failure, certificateUntrusted }: ConnectedTab): Connection | null {
+/** How the page of a tab has come; null for one that hasn't, and while the address of the next one stands there. */
+export function connectionOf({ url, asked, failure, certificateUntrusted }: ConnectedTab): Connection | null {
+  if (asked !== undefined) return null;
   if (certificateUntrusted) return 'untrusted';
   if (failure !== null) return null;
   return url.startsWith('https:') ? 'secure' : url.startsWith('http:') ? 'insecure' : null;

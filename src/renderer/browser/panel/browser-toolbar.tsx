@@ -29,7 +29,7 @@ export function BrowserToolbar({ tab, onNavigate, onOpenOutside, onCopyAddress, 
       <ToolbarButton label="Вперёд" icon={ArrowRight} off={!tab?.canGoForward} onClick={() => onNavigate('forward')} />
       <ToolbarButton label="Обновить" icon={RotateCw} off={!hasPage} onClick={() => onNavigate('reload')} />
       <div className="mx-1 flex min-w-0 flex-1">
-        <AddressBar {...address} shown={editableAddress(url)} connection={tab && connectionOf(tab)} />
+        <AddressBar {...address} shown={editableAddress(tab?.asked ?? url)} connection={tab && connectionOf(tab)} />
       </div>
       <PageMenu
         disabled={!hasPage}
