@@ -62,6 +62,7 @@ export function createTabGuard(deps: TabGuardDeps): WebGuard {
   return {
     ...fences,
     refusalOf: async (request) => (await fences.refusalOf(request)) ?? ((await holdsBack(request)) ? 'stopped' : null),
+    judgesData: () => tabs().some(({ hand }) => hand.judgesData),
     mayOpenWindow(opener, { address }) {
       const reason = windowRefusal(tabOf(opener), address);
       if (reason === null) return true;

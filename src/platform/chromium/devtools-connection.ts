@@ -1,3 +1,4 @@
+import { constants } from 'node:buffer';
 import type { Readable, Writable } from 'node:stream';
 import type { Protocol } from 'devtools-protocol';
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping.js';
@@ -28,6 +29,10 @@ export interface ProtocolConnection {
 /** Chromium drops the whole connection, without a word, when one message is longer. */
 const MESSAGE_LIMIT_BYTES = 100 * 1024 * 1024;
 const END_OF_MESSAGE = 0;
+/** Enough for the name of an event and the id of a request. */
+const BEGINNING_BYTES = 200;
+const EVENT = /^\{"method":"([\w.]+)"/;
+const PAUSED_REQUEST = /^\{"method":"Fetch\.requestPaused","params":\{"requestId":"([^"]+)"/;
 
 interface IncomingMessage {
   readonly id?: number;
@@ -53,6 +58,8 @@ interface Conversation {
 /** The DevTools protocol over the pair of pipes that `--remote-debugging-pipe` asks for. */
 export function connectProtocol(toBrowser: Writable, fromBrowser: Readable): ProtocolConnection {
   const conversations = new Map<string, Conversation>();
+  /** Pages write as much to their consoles as they like: what nobody ever listens to isn't worth a look. */
+  const heard = new Set(['Target.detachedFromTarget']);
   let lastId = 0;
   let closed = false;
 
@@ -69,7 +76,7 @@ export function connectProtocol(toBrowser: Writable, fromBrowser: Readable): Pro
       toBrowser.write(text);
       toBrowser.write('\0');
       return id;
-    });
+    }, heard);
     if (closed) conversation.close();
     else conversations.set(sessionId, conversation);
     return conversation;
@@ -77,14 +84,25 @@ export function connectProtocol(toBrowser: Writable, fromBrowser: Readable): Pro
 
   const browser = converse('');
 
-  readMessages(fromBrowser, (text) => {
-    const message = JSON.parse(text) as IncomingMessage;
-    if (message.method === 'Target.detachedFromTarget') {
-      const { sessionId } = message.params as Protocol.Target.DetachedFromTargetEvent;
-      conversations.get(sessionId)?.close();
-      conversations.delete(sessionId);
-    }
-    conversations.get(message.sessionId ?? '')?.take(message);
+  readMessages(fromBrowser, {
+    wants(beginning) {
+      const event = EVENT.exec(beginning)?.[1];
+      return event === undefined || heard.has(event);
+    },
+    take(text) {
+      const message = JSON.parse(text) as IncomingMessage;
+      if (message.method === 'Target.detachedFromTarget') {
+        const { sessionId } = message.params as Protocol.Target.DetachedFromTargetEvent;
+        conversations.get(sessionId)?.close();
+        conversations.delete(sessionId);
+      }
+      conversations.get(message.sessionId ?? '')?.take(message);
+    },
+    drop(beginning) {
+      const requestId = PAUSED_REQUEST.exec(beginning)?.[1];
+      // The page would wait for its upload for ever.
+      if (requestId) browser.session.send('Fetch.failRequest', { requestId, errorReason: 'Failed' }).catch(() => {});
+    },
   });
   const close = () => {
     closed = true;
@@ -99,7 +117,7 @@ export function connectProtocol(toBrowser: Writable, fromBrowser: Readable): Pro
   return { browser: browser.session, session: (id) => converse(id).session };
 }
 
-function createConversation(write: (method: string, params: unknown) => number): Conversation {
+function createConversation(write: (method: string, params: unknown) => number, heard: Set<string>): Conversation {
   const waiting = new Map<number, WaitingCommand>();
   const events = new Map<string, Listeners<unknown>>();
   const closings = createListeners(throwApart);
@@ -112,6 +130,7 @@ function createConversation(write: (method: string, params: unknown) => number):
         waiting.set(write(method, params[0]), { method, resolve, reject });
       }),
     on(event, listener) {
+      heard.add(event);
       const listeners = events.get(event) ?? createListeners<unknown>(throwApart);
       events.set(event, listeners);
       return listeners.add(listener as (payload: unknown) => void);
@@ -146,18 +165,40 @@ function createConversation(write: (method: string, params: unknown) => number):
   };
 }
 
-/** Messages come apart in pieces of 64 KB: each is joined and decoded once, when it is whole. */
-function readMessages(pipe: Readable, take: (text: string) => void): void {
+/**
+ * Messages come apart in pieces of 64 KB: each is joined and decoded once, when it is whole, and only if it is wanted. One
+ * that no string could hold is told by its beginning.
+ */
+function readMessages(
+  pipe: Readable,
+  { wants, take, drop }: Record<'take' | 'drop', (text: string) => void> & { wants(beginning: string): boolean },
+): void {
   let pieces: Buffer[] = [];
+  let length = 0;
+  const beginning = () => Buffer.concat(pieces, Math.min(length, BEGINNING_BYTES));
+  const keep = (piece: Buffer) => {
+    pieces.push(piece);
+    length += piece.length;
+    if (length > constants.MAX_STRING_LENGTH) pieces = [beginning()];
+  };
+  const takeWhole = () => {
+    const start = beginning().toString('latin1');
+    if (length > constants.MAX_STRING_LENGTH) drop(start);
+    else if (wants(start)) take(Buffer.concat(pieces).toString('utf8'));
+  };
   pipe.on('data', (chunk: Buffer) => {
     let start = 0;
     for (let end = chunk.indexOf(END_OF_MESSAGE); end >= 0; end = chunk.indexOf(END_OF_MESSAGE, start)) {
-      const last = chunk.subarray(start, end);
+      keep(chunk.subarray(start, end));
       start = end + 1;
-      const message = pieces.length > 0 ? Buffer.concat([...pieces, last]) : last;
+      try {
+        takeWhole();
+      } catch (error) {
+        throwApart(error);
+      }
       pieces = [];
-      take(message.toString('utf8'));
+      length = 0;
     }
-    if (start < chunk.length) pieces.push(chunk.subarray(start));
+    if (start < chunk.length) keep(chunk.subarray(start));
   });
 }

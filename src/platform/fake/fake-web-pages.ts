@@ -202,6 +202,7 @@ function createFakeWebPage({ guard }: WebBrowserOptions, network: Network, onGon
       awake = next;
     },
     tools,
+    guarded: async () => {},
     openTools: () => tools,
     nextFrame: async (after) => (gone ? null : { number: after + 1, contentType: 'image/jpeg', base64: 'AA==' }),
     input: (input) => void inputs.push(input),

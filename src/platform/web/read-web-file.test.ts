@@ -28,11 +28,25 @@ async function open(host: string, port: number): Promise<Socket> {
 test('a site that breaks the connection off while the browser is busy costs the file alone', async () => {
   const port = await startServer((socket) => socket.once('data', () => socket.destroy()));
   const reading = readWebFile(`https://127.0.0.1:${port}/`, {
-    ...NEEDS,
+    ...{ ...NEEDS, signedIn: true },
     process: { userAgent: '', cookiesFor: () => wait(200, '') },
     proxy: { connect: open },
   });
   await expect(reading).rejects.toThrow();
+});
+
+test('a site learns who reads only where that is asked for', async () => {
+  const heard: string[] = [];
+  const port = await startServer((socket) =>
+    socket.once('data', (text) => {
+      heard.push(/who=\w+/.exec(String(text))?.[0] ?? 'nobody');
+      socket.end('HTTP/1.1 200 OK\r\n\r\n');
+    }),
+  );
+  const needs = { ...NEEDS, process: { userAgent: '', cookiesFor: async () => 'who=anna' }, proxy: { connect: open } };
+  await readWebFile(`http://127.0.0.1:${port}/`, needs);
+  await readWebFile(`http://127.0.0.1:${port}/`, { ...needs, signedIn: true });
+  expect(heard).toEqual(['nobody', 'who=anna']);
 });
 
 test('nobody waits longer than asked for a site that is hard to reach, and its late connection is closed', async () => {

@@ -57,10 +57,10 @@ async function follow(address: string, needs: ReadNeeds, signal: AbortSignal): P
 
 async function ask(
   address: URL,
-  { process, proxy, languages }: ReadNeeds,
+  { process, proxy, languages, signedIn }: ReadNeeds,
   signal: AbortSignal,
 ): Promise<IncomingMessage> {
-  const cookie = await process.cookiesFor(address.href);
+  const cookie = signedIn && (await process.cookiesFor(address.href));
   // Nothing is waited for after this: a connection that fails while nobody listens to it would end the program.
   const socket = await connectToSite(address, proxy);
   return new Promise((resolve, reject) => {

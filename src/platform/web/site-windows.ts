@@ -5,6 +5,9 @@ import type { SiteTarget } from './web-process.ts';
 
 export const BLANK = 'about:blank';
 
+/** Of each page: a script can ask for any number without a window ever coming of it, by addresses of any length. */
+const MOST_OPENINGS = 4;
+
 interface Opening {
   readonly opener: ChromiumWebPage;
   readonly address: string;
@@ -28,6 +31,11 @@ export interface SiteWindows {
 export function createSiteWindows({ guard, pageOf, adopt }: SiteWindowsNeeds): SiteWindows {
   let openings: Opening[] = [];
 
+  const note = (opening: Opening) => {
+    const others = openings.filter(({ opener }) => opener !== opening.opener && !opener.gone);
+    const own = openings.filter(({ opener }) => opener === opening.opener);
+    openings = [...others, ...own.slice(1 - MOST_OPENINGS), opening];
+  };
   const takeOpening = ({ openerId }: SiteTarget): Opening | null => {
     const opener = openerId === null ? null : pageOf(openerId);
     // A page behind the present one has no opener.
@@ -40,11 +48,11 @@ export function createSiteWindows({ guard, pageOf, adopt }: SiteWindowsNeeds): S
   return {
     enter(opener, { session }) {
       session.on('Page.windowOpen', ({ url, userGesture }) => {
-        if (userGesture) openings.push({ opener, address: url || BLANK, background: false });
+        if (userGesture) note({ opener, address: url || BLANK, background: false });
       });
       session.on('Page.frameRequestedNavigation', ({ url, disposition }) => {
         if (disposition === 'newTab' || disposition === 'newWindow') {
-          openings.push({ opener, address: url, background: disposition === 'newTab' });
+          note({ opener, address: url, background: disposition === 'newTab' });
         }
       });
     },

@@ -6,6 +6,7 @@ import type { WebGuard } from './web-pages.ts';
 /** Lets pages load whatever they like, and do nothing beyond that. */
 export const TEST_GUARD: WebGuard = {
   refusalOf: async () => null,
+  judgesData: () => false,
   mayConnect: () => true,
   onConnectionRefused() {},
   mayOpenWindow: () => false,

@@ -32,6 +32,8 @@ interface WebPageNeeds {
   readonly hasBegun: boolean;
   readonly surroundings: Promise<PageSurroundings>;
   readonly guard: WebGuard;
+  /** The guard may judge other requests than before. */
+  readonly reviewRequests: () => Promise<unknown>;
   readonly enter: (process: FrameProcess) => void;
   readonly log: Log;
 }
@@ -51,7 +53,8 @@ const EMPTY: WebPageState = {
   canGoForward: false,
 };
 
-export function createWebPage({ target, hasBegun, surroundings, guard, enter, log }: WebPageNeeds): ChromiumWebPage {
+export function createWebPage(needs: WebPageNeeds): ChromiumWebPage {
+  const { target, hasBegun, surroundings, guard, reviewRequests, enter, log } = needs;
   const events = createListeners<WebPageEvent>();
   const goings = createListeners();
   const size = createPageSize();
@@ -87,6 +90,7 @@ export function createWebPage({ target, hasBegun, surroundings, guard, enter, lo
     if (gone) return;
     if (event.kind === 'gone') leave();
     events.tell(event);
+    void reviewRequests();
   };
   const change = (part: Partial<WebPageState>) => {
     const next = { ...state, ...part };
@@ -125,6 +129,11 @@ export function createWebPage({ target, hasBegun, surroundings, guard, enter, lo
     session.on('Inspector.targetCrashed', () => {
       raise({ kind: 'gone', closed: false });
       connection.browser.send('Target.closeTarget', { targetId: opened.targetId }).catch(() => {});
+    });
+    // What a site's service worker asks for in the place of the page isn't always paused.
+    session.on('Page.frameRequestedNavigation', ({ frameId, url, reason, disposition }) => {
+      if (frameId !== targetId || disposition !== 'currentTab' || reason === 'reload') return;
+      request = { address: url, method: reason === 'formSubmissionPost' ? 'POST' : 'GET' };
     });
     const way = createPageHistory({ target: opened, change });
     history = way;
@@ -220,6 +229,7 @@ export function createWebPage({ target, hasBegun, surroundings, guard, enter, lo
       command(async ({ session }) => {
         history?.stay();
         const refused = { errorText: 'It takes no such address', loaderId: undefined };
+        request = { address, method: 'GET' };
         const { errorText, loaderId } = await session.send('Page.navigate', { url: address }).catch(() => refused);
         handedOver -= 1;
         tellLoading();
@@ -262,6 +272,10 @@ export function createWebPage({ target, hasBegun, surroundings, guard, enter, lo
       const data = await Promise.race([size.capture(session, { format: 'jpeg', quality }), limit]);
       if (data === null) throw new Error('The page hangs: there is no picture of it');
       return { number: 0, contentType: 'image/jpeg', base64: data };
+    },
+    async guarded() {
+      await ready;
+      await reviewRequests();
     },
     openTools(scripts) {
       const tools = createPageTools({

@@ -55,10 +55,14 @@ const PAGES: Readonly<Record<string, string>> = {
   '/traps': page(`const stay = () => history.pushState(0, '', '#' + history.length); var pressed;
     onpopstate = stay; onload = () => setTimeout(() => { stay(); say('Попались'); });`),
   '/mail': page(`say('Готово'); var pressed = () => { location = 'mailto:a@example.org'; };`),
-  '/sends': page(`var pressed = () => fetch('/', { method: 'patch' }).catch(() => {
-    const form = document.createElement('form');
-    form.method = 'post'; document.body.append(form); form.submit();
-  });`),
+  '/sends': page(`const worker = new Worker('/sender.js');
+    fetch('/').then(() => say('Готово'));
+    var pressed = () => fetch('/', { method: 'patch' }).catch(() => worker.postMessage(''));
+    worker.onmessage = () => {
+      const form = document.createElement('form');
+      form.method = 'post'; document.body.append(form); form.submit();
+    };`),
+  '/sender.js': `onmessage = () => fetch('/', { method: 'PUT' }).catch(() => postMessage(''));`,
   '/worker': page(`new Worker('/worker.js').onmessage = ({ data }) => say(data); var pressed;`),
   '/worker.js': `postMessage('Работает')`,
   '/theme': page(`const dark = matchMedia('(prefers-color-scheme: dark)');
@@ -365,19 +369,25 @@ test('the way back leads past what a page has put there by itself, but not past 
   shown.page.close();
 });
 
-test('how something is asked for is told in capitals, and of the document that came of it as well', async () => {
+test('what scripts send is held back while data are judged, also by workers that ran before', async () => {
   const asked: WebRequest[] = [];
+  let judgesData = false;
   guard = {
     ...guard,
+    judgesData: () => judgesData,
     async refusalOf(request) {
       asked.push(request);
-      return request.method === 'PATCH' ? 'stopped' : null;
+      return /^P[AU]/.test(request.method) ? 'stopped' : null;
     },
   };
-  const shown = await visit('/sends', '…');
+  const shown = await visit('/sends', 'Готово');
+  expect(asked.map(({ type }) => type)).toEqual(['Document']);
+  judgesData = true;
+  await shown.page.guarded();
   press(shown);
   await happened(shown.events, { kind: 'arrived', method: 'POST' });
   expect(asked).toContainEqual(expect.objectContaining({ method: 'PATCH', sender: `${site}/sends`, page: shown.page }));
+  expect(asked).toContainEqual(expect.objectContaining({ method: 'PUT', page: shown.page }));
   shown.page.close();
 });
 

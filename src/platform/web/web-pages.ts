@@ -29,7 +29,7 @@ export interface WebBrowserOptions {
 export interface WebBrowser {
   /** An empty page, which is there at once; what is asked of it waits until Chromium has it. */
   openPage(): WebPage;
-  /** Read with the cookies of the profile, behind the same fences. Null when nothing answers, or no page is open. */
+  /** Behind the same fences as the pages. Null when nothing answers, or no page is open. */
   read(address: string, limits: WebFileLimits): Promise<WebFile | null>;
   /** Signs out everywhere. All pages are gone afterwards. */
   forgetSites(): Promise<void>;
@@ -38,6 +38,8 @@ export interface WebBrowser {
 }
 
 export interface WebFileLimits {
+  /** As the person whom the site knows by its cookies. */
+  readonly signedIn?: boolean;
   readonly maxBytes: number;
   readonly timeoutMs: number;
   readonly signal?: AbortSignal;
@@ -67,8 +69,10 @@ export type WebRefusal = 'closed' | 'unresolved';
 
 /** Decides what pages may do. */
 export interface WebGuard {
-  /** Null lets the request go. Asked for documents and for what scripts send, at every redirect. */
+  /** Null lets the request go. Asked for documents, and while it judges data for what scripts send, at every redirect. */
   refusalOf(request: WebRequest): Promise<WebRefusal | 'stopped' | null>;
+  /** Looked at after each event of a page. Meanwhile no page can send more than some 100 MB at once. */
+  judgesData(): boolean;
   /** Whether a connection may go to this IP address. Asked for every connection, after names are looked up. */
   mayConnect(ip: string): boolean;
   /** A connection was refused after all: its name led elsewhere than before. */
@@ -160,6 +164,8 @@ export interface WebPage {
   input(input: WebInput): void;
   /** A JPEG picture of what is seen; fails when the page hangs. */
   capture(quality: number): Promise<WebFrame>;
+  /** Settles when the guard is asked about all that it wants to judge now. */
+  guarded(): Promise<void>;
   /** Asked for once in the life of a page. */
   openTools(scripts: PageScripts): PageTools;
   /** Ends also a page that hangs. It can't object. */

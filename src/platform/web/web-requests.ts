@@ -5,14 +5,18 @@ import type { WebProxy } from './network/web-proxy.ts';
 import type { ChromiumWebPage } from './web-page.ts';
 import type { WebGuard } from './web-pages.ts';
 
-/** Where the guard is asked. Pictures, styles, scripts and fonts need the proxy alone: each pause costs 2 ms. */
-const ASKED = ['Document', 'XHR', 'Fetch', 'Ping', 'Other'] as const;
+/**
+ * Where the guard is asked. All else needs the proxy alone: each pause costs 2 ms, and brings along the whole body twice,
+ * which no large upload outlives. A form's files stay where they are.
+ */
+const DOCUMENTS = ['Document'] as const;
+const ALL_DATA = [...DOCUMENTS, 'XHR', 'Fetch', 'Ping', 'Other'] as const;
 
 const EMPTY = Buffer.from('<!doctype html>').toString('base64');
 
 interface WebRequestsNeeds {
   readonly browser: ProtocolSession;
-  readonly guard: Pick<WebGuard, 'refusalOf'>;
+  readonly guard: Pick<WebGuard, 'refusalOf' | 'judgesData'>;
   readonly pageOf: (frameId: string) => ChromiumWebPage | null;
   /** The address without its last part, the place within the document. */
   readonly pageOnItsWayTo: (address: string) => ChromiumWebPage | null;
@@ -22,8 +26,16 @@ interface WebRequestsNeeds {
   readonly log: Log;
 }
 
-/** Pauses what pages and their workers send until the guard has let it go. Must stand before the first worker starts. */
-export async function guardRequests({
+export interface RequestWatch {
+  /** Settles when the guard is asked about all that it wants to judge now. */
+  review(): Promise<unknown>;
+}
+
+/**
+ * Pauses what pages and their workers send until the guard has let it go. Must stand before the first worker starts:
+ * Chromium widens it later for those that run, but puts none in their way.
+ */
+export function guardRequests({
   browser,
   guard,
   pageOf,
@@ -31,7 +43,7 @@ export async function guardRequests({
   proxy,
   frontPage,
   log,
-}: WebRequestsNeeds): Promise<void> {
+}: WebRequestsNeeds): RequestWatch {
   const answer = async ({ requestId, request, resourceType, frameId }: Protocol.Fetch.RequestPausedEvent) => {
     if (request.url.startsWith(frontPage)) {
       const responseHeaders = [{ name: 'Content-Type', value: 'text/html' }];
@@ -77,6 +89,22 @@ export async function guardRequests({
           { response: 'CancelAuth' as const };
     browser.send('Fetch.continueWithAuth', { requestId, authChallengeResponse }).catch(() => {});
   });
-  const patterns = ASKED.map((resourceType) => ({ urlPattern: '*', resourceType }));
-  await browser.send('Fetch.enable', { handleAuthRequests: true, patterns });
+
+  const watch = (types: readonly Protocol.Network.ResourceType[]) => {
+    const patterns = types.map((resourceType) => ({ urlPattern: '*', resourceType }));
+    const watched = browser.send('Fetch.enable', { handleAuthRequests: true, patterns });
+    watched.catch(() => {}); // Whoever waits for it hears that the browser has gone.
+    return watched;
+  };
+  let judgesData = guard.judgesData();
+  let watched = watch(judgesData ? ALL_DATA : DOCUMENTS);
+  return {
+    review() {
+      if (judgesData !== guard.judgesData()) {
+        judgesData = !judgesData;
+        watched = watch(judgesData ? ALL_DATA : DOCUMENTS);
+      }
+      return watched;
+    },
+  };
 }

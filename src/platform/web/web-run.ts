@@ -10,7 +10,7 @@ import { type PersonsScreen, webEnvironment, webFlags } from './web-flags.ts';
 import { type ChromiumWebPage, createWebPage } from './web-page.ts';
 import type { WebBrowserOptions, WebPage } from './web-pages.ts';
 import { type PageSurroundings, startWebProcess } from './web-process.ts';
-import { guardRequests } from './web-requests.ts';
+import { guardRequests, type RequestWatch } from './web-requests.ts';
 
 interface WebRunNeeds {
   readonly options: WebBrowserOptions;
@@ -47,6 +47,8 @@ export function startWebRun({
   const { profile, languages, guard } = options;
   const pages = new Set<ChromiumWebPage>();
   let ending = false;
+  let requests: RequestWatch | null = null;
+  const reviewRequests = async () => requests?.review();
   const pageOf = (frameId: string) => [...pages].find((page) => page.owns(frameId)) ?? null;
   const pageOnItsWayTo = (address: string) => [...pages].find((page) => page.isOnItsWayTo(address)) ?? null;
 
@@ -56,6 +58,7 @@ export function startWebRun({
       hasBegun,
       surroundings,
       guard,
+      reviewRequests,
       enter(process) {
         siteWindows.enter(page, process);
         followTheme(process, theme);
@@ -63,7 +66,10 @@ export function startWebRun({
       log,
     });
     pages.add(page);
-    page.onGone(() => pages.delete(page));
+    page.onGone(() => {
+      pages.delete(page);
+      void reviewRequests();
+    });
     return page;
   };
   const siteWindows: SiteWindows = createSiteWindows({
@@ -95,8 +101,9 @@ export function startWebRun({
             onLost();
             for (const page of [...pages]) page.raise({ kind: 'gone', closed: false });
           });
+          requests = guardRequests({ browser, guard, pageOf, pageOnItsWayTo, proxy, frontPage, log });
           await Promise.all([
-            guardRequests({ browser, guard, pageOf, pageOnItsWayTo, proxy, frontPage, log }),
+            requests.review(),
             takeDownloads({ browser, folder: downloadFolder, guard, pageOf }),
             // All others are refused by that.
             browser.send('Browser.grantPermissions', { permissions: ['clipboardSanitizedWrite'] }),

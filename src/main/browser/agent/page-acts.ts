@@ -87,7 +87,7 @@ export class PageActs {
   }
 
   async #act<Result>(work: (hands: TabHands, signal: AbortSignal) => Promise<Result>, signal: AbortSignal) {
-    const { hand } = this.#needs;
+    const { hand, page } = this.#needs;
     const { writesStopped: writesBefore, filesWanted: filesBefore } = hand;
     const hands: TabHands = {
       press: (key) => this.#queue(inputsOf({ op: 'key', key })).then(() => {}),
@@ -103,12 +103,14 @@ export class PageActs {
     this.#signal = signal;
     hand.agentBegins();
     try {
+      await unlessStopped(page.guarded(), signal);
       await this.#begin();
       throwIfStopped(signal);
       return await unlessStopped(work(hands, signal), signal);
     } finally {
       await this.#end(signal.aborted);
       this.#signal = null;
+      hand.agentEnds();
     }
   }
 

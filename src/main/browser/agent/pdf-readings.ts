@@ -80,7 +80,7 @@ export class PdfReadings {
   async #begin({ url, method }: PdfDocument, signal: AbortSignal): Promise<Result<string>> {
     if (!/^https?:/.test(url)) return unread(NO_WEB_ADDRESS);
     if (method !== 'GET') return unread(FROM_A_FORM);
-    const limits = { maxBytes: DOCUMENT_MAX_BYTES, timeoutMs: DOCUMENT_READ_TIMEOUT_MS, signal };
+    const limits = { maxBytes: DOCUMENT_MAX_BYTES, timeoutMs: DOCUMENT_READ_TIMEOUT_MS, signedIn: true, signal };
     const file = await this.#source.read(url, limits);
     if (!file) return unread(UNREACHABLE);
     const { status, contentType, bytes } = file;

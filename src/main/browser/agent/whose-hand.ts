@@ -46,6 +46,7 @@ export class WhoseHand {
   #steered: boolean;
   #personSite: string | null;
   #own: Hold = { isAgents: false, writesStopped: 0, filesWanted: 0 };
+  #isActing = false;
   /** Its opener's, while nobody has touched this window since the agent's press opened it. */
   #openers: Hold | null = null;
   /** When either of them last did something here. */
@@ -99,6 +100,11 @@ export class WhoseHand {
     return this.#own.filesWanted;
   }
 
+  /** What pages send has to be looked at: this one may be sending what the agent has set off. */
+  get judgesData(): boolean {
+    return this.#isActing || this.#hold.isAgents;
+  }
+
   /** By the person, in the page. */
   touched(how: Extract<WebPageEvent, { kind: 'touched' }>['how']): void {
     if (how !== 'wheel') {
@@ -133,6 +139,7 @@ export class WhoseHand {
   }
 
   agentBegins(): void {
+    this.#isActing = true;
     this.#take('agent');
     this.#mayOpen = true;
     this.#pressedAt = this.#usedAt;
@@ -144,6 +151,10 @@ export class WhoseHand {
     if (!this.#hold.isAgents && isRecent(this.#pressedAt)) return;
     this.#take('agent');
     this.#pressedAt = this.#usedAt;
+  }
+
+  agentEnds(): void {
+    this.#isActing = false;
   }
 
   /** The tab leaves its document. */

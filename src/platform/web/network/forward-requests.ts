@@ -59,7 +59,13 @@ function passOn(asked: IncomingMessage, answer: ServerResponse, address: URL, { 
   onward.once('error', cut);
   onward.once('response', (response) => {
     answer.sendDate = false;
-    answer.writeHead(response.statusCode ?? 502, response.statusMessage, withoutNeighbours(response.rawHeaders));
+    try {
+      answer.writeHead(response.statusCode ?? 502, response.statusMessage, withoutNeighbours(response.rawHeaders));
+    } catch {
+      // Node reads answers that it doesn't write, such as one with the status 042.
+      cut();
+      return;
+    }
     // What ends before its time must not look whole.
     pipeline(response, answer, (error) => error && cut());
   });

@@ -112,6 +112,13 @@ test('an answer that breaks off does not look whole', async () => {
   await expect(ask(await startProxy(), `http://site.test:${port}/`)).rejects.toThrow('aborted');
 });
 
+test('an answer that Node reads but can’t write costs its request alone', async () => {
+  const port = await listen(
+    createSocketServer((socket) => void socket.once('data', () => socket.end('HTTP/1.1 042 Odd\r\n\r\n'))),
+  );
+  await expect(ask(await startProxy(), `http://site.test:${port}/`)).rejects.toThrow('socket hang up');
+});
+
 test('nobody without the secret gets anywhere', async () => {
   const port = await startEcho();
   const proxy = await startProxy();
