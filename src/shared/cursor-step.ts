@@ -1,7 +1,7 @@
 /** By which the model knows an element of a page, such as "l12". */
 export const ELEMENT_NUMBER = /^[flbtrc]\d+$/;
 
-/** One thing that the agent's cursor is to do: "click", "type", "choose", "slide", "drag", "key", "handoff" and so on. */
+/** One thing that the agent's cursor is to do: "click", "type", "choose", "reveal", "slide", "drag", "key", "handoff" and so on. */
 export interface CursorStep {
   readonly primitive: string;
   /**
@@ -73,7 +73,7 @@ export interface HandoffNote {
   readonly left?: readonly string[];
 }
 
-export type StepOutcome = HandoffDecision | 'missed' | 'found' | 'timeout';
+export type StepOutcome = HandoffDecision | 'missed' | 'found' | 'timeout' | 'scrolled';
 
 /** A phase that was played. */
 export interface CursorPhase {

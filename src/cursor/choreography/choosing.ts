@@ -1,5 +1,6 @@
-import { clamp, ease } from '../spirit/easing.ts';
-import { isSelect, tell } from './field-kinds.ts';
+import { bestNamed } from '../../shared/best-named.ts';
+import { ease } from '../spirit/easing.ts';
+import { isSelect, isSlider, tell } from './field-kinds.ts';
 import { sliderLimits } from './places.ts';
 import { elementFor, type PhaseEvent, type StepRun } from './step-run.ts';
 
@@ -12,11 +13,13 @@ export function chooseEvents(run: StepRun): { choose: PhaseEvent } {
         if (!list) return;
         if (!isSelect(list)) throw new Error('это не список: выбирать не из чего');
         const asked = String(params.option ?? '').trim();
-        const wanted = asked.toLowerCase();
         const options = [...list.options];
+        const isNumber = /^\d*$/.test(asked);
         const option =
-          options.find((at) => at.text.trim().toLowerCase() === wanted || at.value.toLowerCase() === wanted) ??
-          options.find((at) => at.text.toLowerCase().includes(wanted));
+          // Many sites count their options, beginning with 0: such a number means another one to people.
+          (isNumber ? undefined : options.find(({ value }) => value === asked)) ??
+          bestNamed(options, ({ text }) => text, asked) ??
+          options.find(({ value }) => value === asked);
         if (!option) throw new Error(`в списке нет варианта «${asked}»`);
         stage.fields.touch(list);
         option.selected = true;
@@ -34,13 +37,18 @@ export function slideEvents(run: StepRun): { slide: PhaseEvent } {
   return {
     slide: {
       start() {
-        const input = elementFor(run) as HTMLInputElement | null;
+        const input = elementFor(run);
         if (!input) return;
+        if (!isSlider(input)) throw new Error('это не ползунок: двигать нечего');
+        const limits = sliderLimits(input);
+        const asked = String(params.value ?? '');
+        const value = limits[asked as 'min' | 'max'] ?? numberIn(asked);
+        if (value === null) throw new Error(`ползунку нужно число, "min" или "max", а не «${asked}»`);
+        const { min, max } = limits;
+        if (value < min || value > max) throw new Error(`ползунок идёт от ${min} до ${max}: ${value} на нём нет`);
         stage.fields.touch(input);
-        const { min, max } = sliderLimits(input);
         from = Number(input.value);
-        const named = { min, max }[String(params.value)] ?? clamp(Number(params.value), min, max);
-        to = Number.isFinite(named) ? named : null;
+        to = value;
       },
       frame(part) {
         const input = slider();
@@ -52,8 +60,16 @@ export function slideEvents(run: StepRun): { slide: PhaseEvent } {
       },
       end() {
         const input = slider();
-        if (input) tell(input, 'change');
+        if (!input || to === null) return;
+        // The last frame may have come before the end of the way.
+        input.value = String(to);
+        tell(input, 'input', 'change');
       },
     },
   };
+}
+
+function numberIn(text: string): number | null {
+  const written = text.replace(/\s+/g, '').replace(',', '.').replace(/^[−–]/, '-');
+  return /^-?\d+(?:\.\d+)?$/.test(written) ? Number(written) : null;
 }

@@ -10,7 +10,7 @@ import { type StepEvents, stepsOf } from './phase-steps.ts';
 import { clickEvents, dragEvents, holdEvents } from './pressing.ts';
 import { PASTE, type Phase, phasesOf, REVEALED, SERIES } from './primitives.ts';
 import { revealSteps, scrollEvents } from './scrolling.ts';
-import { Selection } from './selection.ts';
+import { selectionIn } from './selection.ts';
 import { Stage } from './stage.ts';
 import { elementFor, type StepRun } from './step-run.ts';
 import { targetOf } from './step-target.ts';
@@ -121,7 +121,7 @@ export class Engine extends Stage {
       target,
       params,
       characters: [...text],
-      selection: selected && new Selection(selected, text || target.part),
+      selection: selected && selectionIn(selected, text, target.part),
       series,
       button: handedOver && new FollowedButton(this.hooks, handedOver),
       handoff: null,

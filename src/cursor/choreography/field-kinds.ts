@@ -11,6 +11,9 @@ export const hasValue = (element: Element): element is ValueField => isTextField
 export const isTickable = (element: Element): element is HTMLInputElement =>
   element.localName === 'input' && /^(?:checkbox|radio)$/.test((element as HTMLInputElement).type);
 
+export const isSlider = (element: Element): element is HTMLInputElement =>
+  element.localName === 'input' && (element as HTMLInputElement).type === 'range';
+
 /** Filled as a whole: each browser draws its own parts in them. */
 export const isDateField = (element: Element) =>
   element.localName === 'input' && /^(?:date|time|datetime-local|month|week)$/.test((element as HTMLInputElement).type);

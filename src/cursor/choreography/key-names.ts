@@ -79,7 +79,7 @@ function keyNamed(text: string, mod: number): string {
   const name = text.length > 1 ? text.trim() : text;
   if (/^[a-z]$/i.test(name)) return mod & SHIFT ? name.toUpperCase() : name.toLowerCase();
   if (/^f(?:[1-9]|1\d|2[0-4])$/i.test(name)) return name.toUpperCase();
-  return ALIASES.get(name.toLowerCase()) ?? name;
+  return ALIASES.get(name.toLowerCase().replace(/\s+/g, '')) ?? name;
 }
 
 /** Of the key on the keyboard, for events that a page makes itself. */

@@ -104,7 +104,7 @@ function stay(phase: Phase, at: PointOf | null, index: number, { run, events, is
     dur,
     to: at ?? undefined,
     lead: phase.lead,
-    live: phase.until !== undefined,
+    live: phase.live === true || phase.until !== undefined,
     start() {
       if (phase.spawn) spirit.appearAt(at?.() ?? spirit.tgt);
       if (phase.fade === 'in') spirit.hidden = false;

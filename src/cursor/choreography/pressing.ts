@@ -109,13 +109,15 @@ export function holdEvents(run: StepRun): Record<'press' | 'release', PhaseEvent
       start() {
         if (!hasPlace(run, target)) return;
         const element = target.element();
-        const [x, y] = (element && pressablePoint(element, target.point())) ?? target.point();
+        const free = element && pressablePoint(element, target.point());
+        const [x, y] = free ?? target.point();
         const tell = (event: string) =>
           element?.dispatchEvent(new PointerEvent(event, { bubbles: true, clientX: x, clientY: y }));
         let isNative = false;
         stage.hold(
           () => {
-            isNative = stage.native({ op: 'down', x, y });
+            // What lies over it must not be pressed in its place.
+            isNative = (free !== null || !element) && stage.native({ op: 'down', x, y });
             if (!isNative) tell('pointerdown');
           },
           () => {

@@ -44,6 +44,8 @@ export interface Phase {
   readonly perCharacter?: true;
   /** Ends early by that. */
   readonly until?: 'human' | 'element' | 'signal';
+  /** It takes its time also where nobody sees the cursor. */
+  readonly live?: true;
   /** For a step without a target: its duration there, or no such phase. */
   readonly free?: number | 'skip';
 }
@@ -66,7 +68,14 @@ const PRIMITIVES: Readonly<Record<string, readonly Phase[]>> = {
   hold: [
     { kind: 'fly', label: 'Подлёт', dur: 0.9, at: 'target', size: 'small' },
     { kind: 'stay', label: 'Касание', dur: 0.3, size: 'small', tap: 0.3, ring: true, event: 'press' },
-    { kind: 'stay', label: 'Сжатие', dur: ({ ms = 2000 }) => seconds(ms) / 1000, size: 'small', body: 'charge' },
+    {
+      kind: 'stay',
+      label: 'Сжатие',
+      dur: ({ ms = 2000 }) => seconds(ms) / 1000,
+      size: 'small',
+      body: 'charge',
+      live: true,
+    },
     { kind: 'stay', label: 'Распрямление', dur: 0.5, size: 'small', body: 'release', event: 'release', lead: 0.3 },
   ],
   scroll: [
@@ -147,7 +156,7 @@ const PRIMITIVES: Readonly<Record<string, readonly Phase[]>> = {
     { kind: 'stay', label: 'Клавиша', dur: 0.4, at: 'focus', size: 'small', event: 'keyBadge' },
     { kind: 'stay', label: 'Нажатие', dur: 0.15, at: 'focus', size: 'small', tap: 0.2, event: 'keyPress', lead: 0.3 },
   ],
-  wait: [{ kind: 'stay', label: 'Пауза', dur: ({ sec = 1 }) => seconds(sec), at: 'here' }],
+  wait: [{ kind: 'stay', label: 'Пауза', dur: ({ sec = 1 }) => seconds(sec), at: 'here', live: true }],
   waitFor: [
     {
       kind: 'stay',
@@ -157,6 +166,8 @@ const PRIMITIVES: Readonly<Record<string, readonly Phase[]>> = {
       until: 'element',
     },
   ],
+  /** Its target is scrolled into view. */
+  reveal: [],
   /** While a page loads more of itself. */
   loading: [
     {
@@ -192,4 +203,4 @@ export const PASTE: Phase = {
 export const SERIES = /^(?:click|type|choose|slide|drag|key)$/;
 
 /** Steps whose target must be seen. */
-export const REVEALED = /^(?:click|type|choose|slide|hold|select|handoff|key|drag)$/;
+export const REVEALED = /^(?:click|type|choose|slide|hold|select|handoff|key|drag|reveal)$/;

@@ -39,7 +39,8 @@ export function scrollEvents(run: StepRun): { scroll: PhaseEvent } {
 }
 
 /** Brings the target of a step into comfortable view, as a person would: by the page's own scroll bar. */
-export function revealSteps({ stage, target, series }: StepRun, isReduced: boolean): SpiritStep[] {
+export function revealSteps(run: StepRun, isReduced: boolean): SpiritStep[] {
+  const { stage, target, series } = run;
   const { spirit } = stage;
   let plan: ScrollPlan | null = null;
   const thumb = () => thumbPoint(plan?.scroller ?? pageScroller());
@@ -72,8 +73,9 @@ export function revealSteps({ stage, target, series }: StepRun, isReduced: boole
     start() {
       const element = target.element();
       const page = pageScroller();
-      if (element) revealWithin(element, page);
+      const isMoved = element !== null && revealWithin(element, page);
       plan = element && planned(element, page, series);
+      if (isMoved || plan) run.result = 'scrolled';
       return plan !== null;
     },
   });
@@ -120,17 +122,20 @@ function wayIntoView(element: Element, page: Element): ScrollWay | null {
   return { scroller: page, to: clamp(page.scrollTop + top - above, 0, page.scrollHeight - page.clientHeight) };
 }
 
-/** In the lists, dialogs and frames that scroll by themselves. */
-function revealWithin(element: Element, page: Element): void {
+/** In the lists, dialogs and frames that scroll by themselves. True when one of them had to. */
+function revealWithin(element: Element, page: Element): boolean {
+  let isMoved = false;
   for (let at = outside(element); at; at = outside(at)) {
     const isFrame = at.ownerDocument !== document && at === at.ownerDocument.scrollingElement;
-    if (at === page || (at.ownerDocument === document && at === document.scrollingElement)) return;
+    if (at === page || (at.ownerDocument === document && at === document.scrollingElement)) break;
     if (at.scrollHeight <= at.clientHeight || !(isFrame || /auto|scroll/.test(getComputedStyle(at).overflowY)))
       continue;
     const inner = element.getBoundingClientRect();
     const top = isFrame ? 0 : at.getBoundingClientRect().top + at.clientTop;
     if (element.ownerDocument !== at.ownerDocument) continue;
-    if (inner.top < top || inner.bottom > top + at.clientHeight)
-      scrollTo(at, at.scrollTop + inner.top - top - Math.max(0, at.clientHeight - inner.height) / 2);
+    if (inner.top >= top && inner.bottom <= top + at.clientHeight) continue;
+    scrollTo(at, at.scrollTop + inner.top - top - Math.max(0, at.clientHeight - inner.height) / 2);
+    isMoved = true;
   }
+  return isMoved;
 }

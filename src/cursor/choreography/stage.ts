@@ -6,7 +6,7 @@ import { TouchedFields } from './touched-fields.ts';
 
 const NOT_TYPED = /^(?:range|checkbox|radio|file)$/;
 /** Steps that change nothing in the page. */
-const IDLE_STEPS = /^(?:handoff|hide|show|think|wait|waitFor)$/;
+const IDLE_STEPS = /^(?:handoff|hide|reveal|show|think|wait|waitFor)$/;
 
 /** Where the cursor plays, and the ways in which it reaches the page. */
 export class Stage {

@@ -1,6 +1,7 @@
 import { editableOf, focusedElement, hasValue, isDateField, isTextField, tell } from './field-kinds.ts';
 import { CTRL, codeOf, modifierFlags, parseKey } from './key-names.ts';
 import { pressablePoint, textStart } from './pressing.ts';
+import { clearOwnText, ownLength } from './reply-text.ts';
 import { elementFor, type PhaseEvent, type StepRun } from './step-run.ts';
 
 /** How the cursor types: as real input where that can be had, else by the page's own events. */
@@ -19,6 +20,15 @@ export function typeEvents(run: StepRun): Record<'focus' | 'char' | 'paste', Pha
         const editable = editableOf(field);
         isNative = stage.nativeOn && !isDateField(field) && !editable;
         if (isNative) {
+          if (params.clear && field.localName === 'textarea' && isTextField(field)) {
+            const own = ownLength(field.value);
+            if (own < field.value.length) {
+              field.focus({ preventScroll: true });
+              field.setSelectionRange(0, own);
+              if (own > 0) stage.native({ op: 'key', key: 'Backspace' });
+              return;
+            }
+          }
           const point = pressablePoint(field, textStart(field));
           if (point) stage.native({ op: 'click', x: point[0], y: point[1] });
           else field.focus({ preventScroll: true });
@@ -73,8 +83,7 @@ export function typeEvents(run: StepRun): Record<'focus' | 'char' | 'paste', Pha
 
   function clear(field: HTMLElement, editable: HTMLElement | null): void {
     if (editable) {
-      editable.ownerDocument.execCommand('selectAll');
-      editable.ownerDocument.execCommand('delete');
+      clearOwnText(editable);
       return;
     }
     if (!isTextField(field) || stage.mainType(field, '', true)) return;

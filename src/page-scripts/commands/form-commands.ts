@@ -12,10 +12,16 @@ export interface FormCommands {
   readonly shownNear: PageCommand<{ readonly pax: string; readonly val: string }, boolean>;
   /** The option that appeared near a field. */
   readonly nearOption: PageCommand<{ readonly pax: string; readonly val: string }, MarkedElement | null>;
+  /** What the page offers at a field now, by its looks: many such lists have no roles. */
+  readonly suggestions: PageCommand<{ readonly pax: string }, readonly Suggestion[]>;
 }
 
 export interface MarkedElement {
   readonly pax: string;
+}
+
+export interface Suggestion extends MarkedElement {
+  readonly text: string;
 }
 
 /** A field as the main process names it to the model. */

@@ -42,6 +42,8 @@ export interface ReadingCommands {
     { readonly until?: string | { readonly text: string }; readonly cap?: number },
     WatchOutcome
   >;
+  /** The watch that still waits gives up at once, as if its time were over. */
+  readonly endWatch: Plain<null>;
   /** A table or grid by its number, from a row on; without a number the only one, or the list of them. */
   readonly table: PageCommand<
     {
@@ -114,6 +116,8 @@ export type PageChanges =
       readonly needFields: boolean;
       /** Nothing is going to come, either. */
       readonly isFinal?: boolean;
+      /** It shows that it loads something, as it didn't at the last "baseline". */
+      readonly loads: boolean;
       readonly page?: false;
     }
   /** This is another page. */

@@ -232,6 +232,41 @@ test('tells of a step that did nothing or failed, when the others are over', asy
   expect(pick('#name').value).toBe('Иван');
 });
 
+test('selects within a field, ends a slider where it was asked to, and takes its time where nobody looks', async () => {
+  document.body.innerHTML = `<textarea>Чай и кофе</textarea><input type="range" max="5000000" step="1000">
+    <select><option value="0">10+<option value="1">2 гостя<option value="2">1 гость</select>`;
+  const told: string[] = [];
+  pick('input').addEventListener('change', () => told.push(pick('input').value));
+  const start = performance.now();
+  await run(
+    { primitive: 'slide', target: 'input', params: { value: '1 500 000' } },
+    { primitive: 'choose', target: 'select', params: { option: '1' } },
+    { primitive: 'select', target: 'textarea', params: { text: 'кофе' } },
+    { primitive: 'wait', params: { sec: 0.3 } },
+  );
+  expect(performance.now() - start).toBeGreaterThan(290);
+  expect([told, pick('select').value]).toEqual([['1500000'], '2']);
+  const { selectionStart, selectionEnd } = pick('textarea');
+  expect([selectionStart, selectionEnd]).toEqual([6, 10]);
+  const slide = (target: string, value: string) => run({ primitive: 'slide', target, params: { value } });
+  await expect(slide('input', '50%')).rejects.toThrow('ползунку нужно число');
+  await expect(slide('textarea', '5')).rejects.toThrow('это не ползунок');
+});
+
+test.each([
+  ['<div>Да</div><div>Нет</div><div>-- </div><div>Иван</div>', '<div>Завтра</div><div>-- </div><div>Иван</div>'],
+  [
+    'Да<br><br>5 мая Анна писала:<blockquote>Когда?</blockquote>',
+    'Завтра<br><br>5 мая Анна писала:<blockquote>Когда?</blockquote>',
+  ],
+  ['<blockquote>Когда?</blockquote>', '<div>Завтра</div><blockquote>Когда?</blockquote>'],
+  ['Он сказал <blockquote>Да</blockquote> и ушёл', 'Завтра'],
+])('leaves the signature and the letter that is answered: %s', async (before, after) => {
+  document.body.innerHTML = `<div contenteditable>${before}</div>`;
+  await run({ primitive: 'type', target: '[contenteditable]', params: { text: 'Завтра', clear: true } });
+  expect(pick('[contenteditable]').innerHTML.replaceAll('&nbsp;', ' ')).toBe(after);
+});
+
 test('presses in a frame within a frame what was told of there', async () => {
   const frame = '<iframe style="border: 3px solid; padding: 20px; height: 100px"></iframe>';
   document.body.innerHTML = frame;
@@ -305,7 +340,7 @@ test('brings a far target into view, waits for one, and studies a page that load
   const { top } = pick('button').getBoundingClientRect();
   expect([top > 0, top < innerHeight]).toEqual([true, true]);
   scrollTo({ top: 0, behavior: 'instant' });
-  const [, study] = await run({ primitive: 'wait', params: { sec: 1 } }, { primitive: 'study', params: { maxSec: 8 } });
+  const [study] = await run({ primitive: 'study', params: { maxSec: 8 } });
   document.removeEventListener('scrollend', more);
   expect(study).toMatchObject({ reachedEnd: true, loadedMore: 2, heightBefore: expect.any(Number) });
   expect(scrollY).toBe(0);

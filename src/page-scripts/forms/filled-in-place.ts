@@ -1,7 +1,8 @@
-import type { MarkedElement } from '../commands/form-commands.ts';
-import { cleanText, normalText, renderedText } from '../seeing/clean-text.ts';
+import { elementAtPoint } from '../../cursor/spirit/box-of.ts';
+import type { MarkedElement, Suggestion } from '../commands/form-commands.ts';
+import { cleanText, normalText, renderedText, shortText } from '../seeing/clean-text.ts';
 import { isInOwnLayer } from '../seeing/own-layer.ts';
-import { styleOf } from '../seeing/seen-element.ts';
+import { parentOf, styleOf } from '../seeing/seen-element.ts';
 import { byPax, holds, markElement } from './marks.ts';
 import { isShown } from './texts-around.ts';
 
@@ -39,6 +40,42 @@ export function findOptionNear(mark: string, value: string): MarkedElement | nul
     smallest = width * height;
   }
   return nearest && markElement(nearest);
+}
+
+const ENTRY = 'li, [role="option"]';
+const ENTRY_STEP_PX = 12;
+const LIST_PX = 300;
+const MOST_ENTRIES = 10;
+const ENTRY_CHARS = 200;
+
+/** The entries of a list that lies over the page below a field, or above it where there is no room. */
+export function listSuggestions(mark: string): readonly Suggestion[] {
+  const field = byPax(mark);
+  if (!field) return [];
+  const { left, top, bottom, width } = field.getBoundingClientRect();
+  const x = left + Math.min(width / 2, 60);
+  const entriesFrom = (start: number, step: number) => {
+    const entries = new Set<Element>();
+    for (let way = 0; way < LIST_PX && entries.size < MOST_ENTRIES; way += ENTRY_STEP_PX) {
+      const hit = elementAtPoint(x, start + way * step);
+      const entry = hit && entryAround(hit, field);
+      if (entry) entries.add(entry);
+    }
+    return Array.from(entries);
+  };
+  const below = entriesFrom(bottom + 6, 1);
+  const entries = below.length > 0 ? below : entriesFrom(top - 6, -1).reverse();
+  return entries.map((entry) => ({ ...markElement(entry), text: shortText(renderedText(entry), ENTRY_CHARS) }));
+}
+
+function entryAround(hit: Element, field: Element): Element | null {
+  let entry: Element | null = null;
+  for (let at: Element | null = hit; at && !holds(at, field); at = parentOf(at)) {
+    const { cursor, position } = styleOf(at);
+    if (/^(?:absolute|fixed)$/.test(position)) return entry && renderedText(entry) ? entry : null;
+    if (at.matches(ENTRY) || (cursor === 'pointer' && !entry?.matches(ENTRY))) entry = at;
+  }
+  return null;
 }
 
 /** The button that a dialog is about, by its looks and place. */

@@ -2,7 +2,7 @@ import type { PageRuntime } from '../commands/page-commands.ts';
 import { definePageGlobal, pageGlobal } from '../runtime/page-globals.ts';
 import { isSecretField, watchPasswords } from '../seeing/secret-fields.ts';
 import { describeFields } from './field-descriptions.ts';
-import { findOptionNear, findPrimaryButton, isShownNear } from './filled-in-place.ts';
+import { findOptionNear, findPrimaryButton, isShownNear, listSuggestions } from './filled-in-place.ts';
 import { mapPage, outlineForm } from './form-overviews.ts';
 import { byPax } from './marks.ts';
 
@@ -26,4 +26,5 @@ export function formPart(runtime: PageRuntime): void {
   runtime.command('primaryButton', ({ pax, exclude }) => findPrimaryButton(pax, exclude));
   runtime.command('shownNear', ({ pax, val }) => isShownNear(pax, val));
   runtime.command('nearOption', ({ pax, val }) => findOptionNear(pax, val));
+  runtime.command('suggestions', ({ pax }) => listSuggestions(pax));
 }

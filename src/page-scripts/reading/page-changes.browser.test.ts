@@ -30,6 +30,8 @@ const PAGE = `
   <div role="status"></div> <input aria-label="Город"> <input type="password" aria-label="Пароль">
   <label><input type="checkbox"> Подписка</label>
   <div>Итого: <b id="total">100</b> ₽</div> <p id="clock">12:30:01</p>
+  <a id="cart" href="/cart" aria-label="Корзина">🛒<i></i></a> <p id="error" hidden>Не записано</p>
+  <div id="drawn"><p>Чай зелёный</p><p>Чай</p></div> <p>Ещё <b id="left">59</b> с</p>
   <div id="code"><input autocomplete="one-time-code"><b>1</b></div> <p contenteditable id="pin-code">4815</p>
   <table><tr id="row"><td>Чай</td><td>50</td></tr></table> <article></article>
   <div style="height: 3000px"></div> <a id="help" href="/help">Справка</a>`;
@@ -48,6 +50,12 @@ test.each<[string, () => void, string[]]>([
   ['secret value', () => Object.assign(find('[type="password"]'), { value: 'тайна' }), ['↺ «Пароль» = «•••»']],
   ['tick', () => Object.assign(find('[type="checkbox"]'), { checked: true }), ['↺ «Подписка» = «✓»']],
   ['counter', () => (find('#total').textContent = '250'), ['Итого: 100 ₽ → Итого: 250 ₽']],
+  ['button with another name', () => (find('#save').textContent = 'Сохранено'), ['↺ [b1 Сохранено]']],
+  ['pressed button', () => find('#save').setAttribute('aria-pressed', 'true'), ['↺ [b1 Сохранить] = «✓»']],
+  ['number on a link', () => (find('#cart i').textContent = '1'), ['↺ [l1 Корзина] «1»']],
+  ['error that was hidden', () => (find('#error').hidden = false), ['+ «Не записано»']],
+  ['same texts, drawn anew', () => (find('#drawn').innerHTML += ''), []],
+  ['seconds that go by', () => (find('#left').textContent = '58'), []],
   ['clock', () => (find('#clock').textContent = '12:30:02'), []],
   ['mark of this program', () => find('#save').setAttribute('data-pax', 'a1'), []],
   ['selection', () => find('#row').setAttribute('aria-selected', 'true'), ['выделено: [r1 Чай | 50]']],
@@ -76,7 +84,7 @@ test.each<[string, () => void, string[]]>([
   await ask('look', {});
   await ask('baseline', {});
   change();
-  expect(await ask('changes', { wait: false })).toEqual({ lines, why: '', needFields: false });
+  expect(await ask('changes', { wait: false })).toEqual({ lines, why: '', needFields: false, loads: false });
   expect(await ask('changes', { wait: false })).toMatchObject({ lines: [] });
 });
 
@@ -95,9 +103,10 @@ test('names a new dialog once, with what it holds, and asks for its fields', asy
     lines: ['+ окно «Доставка» [f1 …] [b1 Далее]'],
     why: '',
     needFields: true,
+    loads: false,
   });
   const fields = [{ tag: 'f1 адрес', paxes: ['a1'] }];
-  const named = { lines: ['+ окно «Доставка» [f1 адрес] [b1 Далее]'], why: '', needFields: false };
+  const named = { lines: ['+ окно «Доставка» [f1 адрес] [b1 Далее]'], why: '', needFields: false, loads: false };
   expect(await ask('changes', { wait: false, fields, keep: true })).toEqual(named);
   expect(await ask('changes', { wait: false, fields })).toEqual(named);
   find('main').textContent = '';
@@ -115,14 +124,14 @@ test('says at once that what was pressed can not be, unless its own press has sw
     return ask('changes', { wait: false });
   };
   expect(await press('#day')).toMatchObject({ lines: [], why: '«13» недоступна', isFinal: true });
-  expect(await press('#buy')).toEqual({ lines: [], why: '', needFields: false });
+  expect(await press('#buy')).not.toHaveProperty('isFinal');
 });
 
 test('waits until the page rests, and says when it does not', async () => {
   show('<p></p>');
   await ask('baseline', {});
   const busy = await ask('changes', { quiet: 10_000, cap: 50 });
-  expect(busy).toEqual({ lines: [], why: 'страница ещё грузится', needFields: false });
+  expect(busy).toMatchObject({ lines: [], why: 'страница всё время меняется сама' });
   const waiting = ask('changes', { quiet: 50 });
   leave();
   expect(await waiting).toEqual({ lines: [], page: true });
@@ -131,6 +140,13 @@ test('waits until the page rests, and says when it does not', async () => {
 test.each<[string | { text: string } | undefined, () => void, string]>([
   [undefined, () => (find('p').textContent = 'Да'), 'any'],
   ['окно', () => (find('p').innerHTML = '<dialog open>Готово</dialog>'), 'dlg'],
+  [
+    'окно',
+    () =>
+      (find('p').innerHTML =
+        '<style>@keyframes come { from, 60% { opacity: 0 } }</style><dialog open style="animation: come 0.5s">Готово</dialog>'),
+    'dlg',
+  ],
   ['адрес', () => history.replaceState(null, '', '#done'), 'url'],
   ['Текст: сохранЕно', () => (find('p').textContent = 'Всё сохранено'), 'text'],
   [{ text: 'ещё' }, () => (find('p').textContent = 'Еще раз'), 'text'],

@@ -8,6 +8,7 @@ import { labelOf, nameOf, shownText, titleOf } from './element-names.ts';
 import { elementNumbers, peekRef } from './element-numbers.ts';
 import { isOff, tokenOf } from './element-token.ts';
 import { drawGrid } from './grid-picture.ts';
+import { ancestorIn, isClock, newTexts } from './new-texts.ts';
 import { addressOf, isFootnote } from './page-links.ts';
 import type { ScannedElement } from './page-scan.ts';
 import { isLoading, type PageState, readState, SECRET_VALUE } from './page-state.ts';
@@ -18,6 +19,8 @@ import { lastAim } from './targets.ts';
 
 /** What later changes are told against. */
 let baseline: PageState | null = null;
+/** Some pages show signs of loading for good. */
+let wasLoading = false;
 
 export function currentBaseline(): PageState | null {
   return baseline?.doc === elementNumbers().doc ? baseline : null;
@@ -25,6 +28,7 @@ export function currentBaseline(): PageState | null {
 
 export function takeBaseline(): PageState {
   baseline = readState();
+  wasLoading = isLoading();
   return baseline;
 }
 
@@ -49,12 +53,14 @@ export async function listChanges(options: ArgumentsOf<'changes'>): Promise<Page
   const tags = new Map(fields.flatMap(({ tag, paxes }) => paxes.map((mark) => [mark, tag] as const)));
   const { lines, needFields } = compare(before, now, tags, skipValues);
   const dropped = lines.length - MOST_LINES;
-  const told = dropped > 0 ? [...lines.slice(0, MOST_LINES), `ещё ${dropped}`] : lines;
+  const shown = dropped > 0 ? [...lines.slice(0, MOST_LINES), `ещё ${dropped}`] : lines;
   if (!keep && !needFields) baseline = now;
-  if (lines.length > 0) return { lines: told, why: '', needFields };
+  const loads = isLoading();
+  const told = { needFields, loads: loads && !wasLoading };
+  if (lines.length > 0) return { lines: shown, why: '', ...told };
   const off = deadTarget();
-  if (off) return { lines: told, why: `«${nameOf(off)}» недоступна`, needFields, isFinal: true };
-  return { lines: told, why: whyNothing(isBusy), needFields };
+  if (off) return { lines: shown, why: `«${nameOf(off)}» недоступна`, isFinal: true, ...told };
+  return { lines: shown, why: whyNothing(loads, isBusy), ...told };
 }
 
 /** What was pressed and can't be. A button that has only been switched off by its press is at work. */
@@ -64,10 +70,11 @@ function deadTarget(): Element | undefined {
   return wasOff && last && isOff(last) ? last : undefined;
 }
 
-function whyNothing(isBusy: boolean): string {
-  if (isBusy || isLoading()) return 'страница ещё грузится';
+function whyNothing(loads: boolean, isBusy: boolean): string {
+  if (loads) return 'страница ещё грузится';
   const { cover } = lastAim();
-  return cover && `цель перекрыта «${cover}»`;
+  if (cover) return `цель перекрыта «${cover}»`;
+  return isBusy ? 'страница всё время меняется сама' : '';
 }
 
 function compare(before: PageState, now: PageState, tags: ReadonlyMap<string, string>, skipValues: boolean) {
@@ -106,6 +113,24 @@ function compare(before: PageState, now: PageState, tags: ReadonlyMap<string, st
     (element) => !now.shown.has(element) && peekRef(element) && !isJunk(element),
   );
 
+  const texts = newTexts(before, now, (element) => isInOpened(element) || ancestorIn(now.notices, element) !== null);
+  const renamed = listed.filter(({ element, kind }) => {
+    const label = kind === 'f' ? undefined : before.labels.get(element);
+    return texts.inside.has(element) || (label !== undefined && label !== now.labels.get(element));
+  });
+  const renamedToken = (entry: ScannedElement) => {
+    const { element } = entry;
+    const name = nameOf(element);
+    const text = texts.inside.get(element) ?? '';
+    const state = element.getAttribute('aria-pressed') ?? element.getAttribute('aria-checked');
+    return [
+      tokenOf(entry, name),
+      // Such as a number on a picture with a name of its own.
+      ...(name.includes(text) ? [] : [`«${shortText(text, 40)}»`]),
+      ...(state === null ? [] : [`= «${state === 'true' ? '✓' : '✗'}»`]),
+    ].join(' ');
+  };
+
   const lines = [
     ...addressLine(before, now),
     ...(now.title === before.title ? [] : [`заголовок: «${shortText(now.title, 80)}»`]),
@@ -117,6 +142,8 @@ function compare(before: PageState, now: PageState, tags: ReadonlyMap<string, st
       .filter(([notice, text]) => before.notices.get(notice) !== text && !isInOpened(notice))
       .map(([, text]) => `уведомление: «${shortText(text, 120)}»`),
     ...(skipValues ? [] : valueLines(before, now, tagOf)),
+    ...(renamed.length > 0 ? [`↺ ${firstOf(renamed, 8, ' и ещё ', renamedToken)}`] : []),
+    ...texts.onScreen.map((text) => `+ «${shortText(text, 120)}»`),
     ...(added.length > 0 ? [`+ ${firstOf(added, 10, ' и ещё ', addedToken)}`] : []),
     ...selectionLines(before, now),
     ...gridLines(before, now),
@@ -126,6 +153,7 @@ function compare(before: PageState, now: PageState, tags: ReadonlyMap<string, st
     ...counterLines(before, now),
     ...lengthLine(now.textLength - before.textLength),
   ];
+  if (lines.length === 0) lines.push(...texts.elsewhere.map((text) => `+ «${shortText(text, 120)}»`));
   return { lines, needFields };
 }
 
@@ -184,13 +212,11 @@ function gridLines(before: PageState, now: PageState): string[] {
   });
 }
 
-const TIME_OF_DAY = /(?<!\d)\d{1,2}:\d{2}(?!\d)/;
-
 function counterLines(before: PageState, now: PageState): string[] {
   const { elements: touched } = lastAim();
   return Array.from(now.counters).flatMap(([counter, text]) => {
     const old = before.counters.get(counter);
-    if (old === undefined || old === text || TIME_OF_DAY.test(text)) return [];
+    if (old === undefined || old === text || isClock(text)) return [];
     if (touched.some((element) => counter.contains(element) || element.contains(counter))) return [];
     return [pageWords(`${shortText(old, 40)} → ${shortText(text, 40)}`)];
   });

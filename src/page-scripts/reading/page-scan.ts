@@ -106,6 +106,8 @@ export interface ScanOptions {
   /** Also what stands inside of links and buttons, and blanks. */
   readonly allText?: boolean;
   readonly fields?: readonly PageField[];
+  /** Called for each text that may be seen, wherever it stands: quicker than `texts`, which leaves out what is clipped. */
+  readonly onText?: (node: Text) => void;
 }
 
 /** A blank like others to whoever doesn't ask for it: what the page's source has between two words is none. */
@@ -123,7 +125,7 @@ const FRAME_PX = 40;
 
 export function scanPage(options: ScanOptions = {}): PageScan {
   lookAnew();
-  const { texts: withTexts = false, allText = false } = options;
+  const { texts: withTexts = false, allText = false, onText } = options;
   const owners = new Map((options.fields ?? []).flatMap((field) => field.paxes.map((mark) => [mark, field] as const)));
   const elements: ScannedElement[] = [];
   const texts: ScannedText[] = [];
@@ -152,7 +154,9 @@ export function scanPage(options: ScanOptions = {}): PageScan {
       const button = slots.size > 0 && !context.inside && slots.get((node as Element | Text).assignedSlot);
       const around = button ? { ...context, inside: button } : context;
       if (node.nodeType === Node.ELEMENT_NODE) tryVisit(node as Element, around);
-      else if (withTexts && node.nodeType === Node.TEXT_NODE) hear(node as Text, around);
+      else if (node.nodeType !== Node.TEXT_NODE) continue;
+      else if (withTexts) hear(node as Text, around);
+      else if (!around.hidden) onText?.(node as Text);
     }
   };
 

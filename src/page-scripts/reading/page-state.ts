@@ -25,6 +25,10 @@ export interface PageState {
   readonly notices: ReadonlyMap<Element, string>;
   readonly dialogs: readonly Element[];
   readonly counters: ReadonlyMap<Element, string>;
+  /** All that may be seen, as it stands in the document. */
+  readonly texts: ReadonlyMap<Text, string>;
+  /** What else tells pressable elements apart for people, where a page says it. */
+  readonly labels: ReadonlyMap<Element, string>;
   readonly textLength: number;
   readonly scan: PageScan;
   readonly selected: readonly Element[];
@@ -38,7 +42,13 @@ const NOTICES =
 const FIELDS = 'input, select, textarea';
 
 export function readState(): PageState {
-  const scan = scanPage();
+  const texts = new Map<Text, string>();
+  const scan = scanPage({
+    onText(node) {
+      const text = node.data.trim();
+      if (text) texts.set(node, text);
+    },
+  });
   const shown = scan.elements.filter(({ context }) => !context.hidden);
   const grids = findGrids(scan);
   const values = new Map<Element, string>();
@@ -56,6 +66,8 @@ export function readState(): PageState {
     notices: noticesOf(),
     dialogs: scan.windows,
     counters: countersOf(),
+    texts,
+    labels: new Map(shown.flatMap(({ element, kind }) => (kind === 'f' ? [] : [[element, labelOn(element)]]))),
     textLength: document.body?.textContent.length ?? 0,
     scan,
     selected: selectedItems(),
@@ -72,6 +84,13 @@ function fieldValue(element: Element): string {
   if (isSecretField(element)) return value || (isEditable(element) && renderedText(element)) ? SECRET_VALUE : '';
   if (selectedOptions) return Array.from(selectedOptions, ({ text }) => cleanText(text)).join(', ');
   return isEditable(element) ? renderedText(element) : String(value ?? '');
+}
+
+/** A sign in the place of a name may be all that changes of a button. */
+function labelOn(element: Element): string {
+  const isPressed = element.getAttribute('aria-pressed') ?? element.getAttribute('aria-checked') ?? '';
+  const written = element.localName === 'input' ? (element as HTMLInputElement).value : '';
+  return `${isPressed} ${element.getAttribute('aria-label') ?? element.getAttribute('title') ?? ''}${written}`;
 }
 
 function noticesOf(): Map<Element, string> {

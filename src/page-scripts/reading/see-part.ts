@@ -15,7 +15,7 @@ import { showTable } from './page-tables.ts';
 import { readPage } from './read-page.ts';
 import { resolveTargets } from './targets.ts';
 import { elementByText } from './text-target.ts';
-import { watchPage } from './watch.ts';
+import { endWatch, watchPage } from './watch.ts';
 
 /** How the agent reads a page. */
 export function seePart(runtime: PageRuntime): void {
@@ -42,6 +42,7 @@ export function seePart(runtime: PageRuntime): void {
   runtime.command('baseline', noteBaseline);
   runtime.command('changes', listChanges);
   runtime.command('watch', watchPage);
+  runtime.command('endWatch', endWatch);
   runtime.command('table', showTable);
   runtime.command('commands', showCommands);
   runtime.command('menuItems', listMenu);

@@ -21,7 +21,8 @@ export async function watchPage({ until, cap = 0 }: ArgumentsOf<'watch'>): Promi
     url: () => location.href !== href,
   };
   const isMet = kind === 'any' ? differs(before, readState()) : met[kind]();
-  const isSeen = isMet || (await whenMet(met[kind], cap > 0 ? Math.min(cap, MOST_MS) : MOST_MS, kind === 'url'));
+  const isSeen =
+    isMet || (await whenMet(met[kind], cap > 0 ? Math.min(cap, MOST_MS) : MOST_MS, /^(?:url|dlg)$/.test(kind)));
   const ms = Math.round(performance.now() - start);
   if (!isSeen) return { lines: [], timeout: true, ms, kind };
   return { ...(await listChanges({ quiet: 80, cap: 300 })), ms, kind };
@@ -46,36 +47,48 @@ function differs(before: PageState, now: PageState): boolean {
 }
 
 const CHECK_MS = 30;
-/** An address can change while the document stays as it is. */
-const ADDRESS_MS = 100;
+/** An address can change, and a window fade in, while the document stays as it is. */
+const POLL_MS = 100;
+
+let giveUp = () => {};
+
+export function endWatch(): null {
+  giveUp();
+  return null;
+}
 
 /** False after `cap` milliseconds. */
 function whenMet(isMet: () => boolean, cap: number, polls: boolean): Promise<boolean> {
   return new Promise<boolean>((resolve, reject) => {
     let pending: number | undefined;
+    let polling: number | undefined;
     let checked = -Infinity;
     let pause = CHECK_MS;
     const check = () => {
+      clearTimeout(pending);
+      clearTimeout(polling);
       pending = undefined;
       const start = performance.now();
       try {
-        if (isMet()) end(() => resolve(true));
+        if (isMet()) return end(() => resolve(true));
       } catch (error) {
-        end(() => reject(error));
+        return end(() => reject(error));
       }
       checked = performance.now();
       // A large page gets as much time as looking through it takes.
       pause = Math.max(CHECK_MS, checked - start);
+      if (polls) polling = window.setTimeout(check, Math.max(POLL_MS, pause));
     };
     const stop = onPageStir(() => {
       pending ??= window.setTimeout(check, pause - (performance.now() - checked));
     });
-    const polling = polls ? window.setInterval(check, ADDRESS_MS) : undefined;
-    const deadline = window.setTimeout(() => end(() => resolve(false)), cap);
+    if (polls) polling = window.setTimeout(check, POLL_MS);
+    giveUp = () => end(() => resolve(false));
+    const deadline = window.setTimeout(giveUp, cap);
     const end = (settle: () => void) => {
       stop();
       clearTimeout(pending);
-      clearInterval(polling);
+      clearTimeout(polling);
       clearTimeout(deadline);
       settle();
     };

@@ -140,6 +140,7 @@ function createFakeWebPage({ guard }: WebBrowserOptions, network: Network, onGon
     frameIds: async () => ['main'],
     send: async () => ({}) as never,
     hearsClicks: async () => false,
+    openRequests: async () => new Set(),
     input: async () => {},
     beforePerson() {},
     capture: async () => ({

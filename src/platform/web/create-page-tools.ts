@@ -8,6 +8,8 @@ import { type PageScripts, PageTimedOut, type PageTools, type RunInFrame, type S
 const PATIENCE_MS = 15_000;
 const CLICKS = new Set(['click', 'mousedown', 'mouseup', 'pointerdown', 'pointerup']);
 const PROBES = 'click-probes';
+/** Pictures and the like change nothing by themselves. */
+const ASKED_BY_SCRIPTS = /^(?:XHR|Fetch|Script|Document)$/;
 
 interface PageToolsNeeds extends Pick<PageTools, 'holdPicture' | 'beforePerson'> {
   readonly scripts: PageScripts;
@@ -41,8 +43,15 @@ export function createPageTools({ scripts, target, capture, ...given }: PageTool
       session.send('Page.addScriptToEvaluateOnNewDocument', { source, worldName, runImmediately: true }),
     ]).catch(() => {}); // The frame has gone before its first script.
   };
+  const openRequests = new Set<string>();
   const begin = async () => {
     const opened = await target;
+    const { session } = opened;
+    session.on('Network.requestWillBeSent', ({ requestId, type = '' }) => {
+      if (ASKED_BY_SCRIPTS.test(type)) openRequests.add(requestId);
+    });
+    session.on('Network.loadingFinished', ({ requestId }) => openRequests.delete(requestId));
+    session.on('Network.loadingFailed', ({ requestId }) => openRequests.delete(requestId));
     await followFrameProcesses({ ...opened, enter });
     return opened;
   };
@@ -107,6 +116,12 @@ export function createPageTools({ scripts, target, capture, ...given }: PageTool
           session.send('Runtime.releaseObjectGroup', { objectGroup: PROBES }).catch(() => {}); // The page has gone.
         }
       }),
+    openRequests: () =>
+      inTime(PATIENCE_MS, async () => {
+        const { session } = await ready;
+        await session.send('Network.enable', { maxTotalBufferSize: 0, maxResourceBufferSize: 0, maxPostDataSize: 0 });
+        return openRequests;
+      }),
     async input(input) {
       const { session } = await ready;
       if (input.kind === 'pointer') await session.send('Input.dispatchMouseEvent', pointerEvent(input));
@@ -128,7 +143,8 @@ export function createPageTools({ scripts, target, capture, ...given }: PageTool
       };
     },
     rest() {
-      for (const method of ['Accessibility.disable', 'DOM.disable'] as const) {
+      openRequests.clear();
+      for (const method of ['Accessibility.disable', 'DOM.disable', 'Network.disable'] as const) {
         ready.then(({ session }) => session.send(method)).catch(() => {}); // The page has gone, or it was never on.
       }
     },

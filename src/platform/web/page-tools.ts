@@ -60,6 +60,8 @@ export interface PageTools {
   frameIds(): Promise<readonly string[]>;
   readonly send: SendToolCommand;
   hearsClicks(nodeId: number): Promise<boolean>;
+  /** What the page's scripts have asked for and not got yet, kept up to date until `rest`: of what was sent since the first call. */
+  openRequests(): Promise<ReadonlySet<string>>;
   /** To the page no other than a person's, though nobody is told of a touch. Settles when the page has taken it. */
   input(input: ToolInput): Promise<void>;
   /**

@@ -162,6 +162,16 @@ test('nobody is asked about a site that could not be reached', async () => {
   expect(output).toMatch(/^✗ страница не загрузилась \(ERR_NAME_NOT_RESOLVED\)$/m);
 }, 60_000);
 
+test('what a press has brought is told, also where the site takes its time', async () => {
+  await visit('brought', '/cabins');
+  const slow = `this.textContent = 'Сохраняю…'; fetch('/plain.txt').then(() => setTimeout(() => {
+    this.textContent = 'Сохранить'; said.textContent = 'Не записано' }, 1000))`;
+  await insert('/cabins', `<button type="button" onclick="${slow}">Сохранить</button> <p id="said"></p>`);
+  expect(await textOf('brought', 'go', { text: 'Сохранить' })).toMatch(
+    /✓ клик b1 «Сохранить»\n(?:↺ .*\n)?\+ «Не записано»\n/,
+  );
+}, 30_000);
+
 test('an element is awaited on the next page, too', async () => {
   await visit('next', '/cabins');
   await insert('/cabins', `<button onclick="setTimeout(() => { location.href = '/order' }, 900)">Дальше</button>`);

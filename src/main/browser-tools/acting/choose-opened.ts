@@ -1,3 +1,6 @@
+import type { Suggestion } from '../../../page-scripts/commands/form-commands.ts';
+import { bestNamed } from '../../../shared/best-named.ts';
+import { cutText } from '../../../shared/cut-text.ts';
 import type { PageLink } from '../../browser/agent/page-link.ts';
 import { type DescribedItem, markOf } from '../reading/accessible-items.ts';
 import type { FormField } from '../reading/form-fields.ts';
@@ -9,6 +12,8 @@ import { FieldRefused, reread, useElement } from './use-element.ts';
 const WINDOWS = ':is([role="dialog"], [role="alertdialog"], dialog[open])';
 const OPTIONS = ':is([role="option"], [role^="menuitem"])';
 const CONTROLS = ':is(button, input, textarea, select, [role])';
+const MOST_NAMED = 3;
+const NAME_CHARS = 80;
 const TEXT_BOX = /^(?:textbox|searchbox|combobox)$/;
 
 type SingleField = Extract<FormField, { readonly item: DescribedItem }>;
@@ -16,54 +21,78 @@ type SingleField = Extract<FormField, { readonly item: DescribedItem }>;
 /** What a field has opened: lists and windows appear anywhere in a page. */
 export interface Opened {
   readonly all: ReadonlySet<number>;
+  /** What lists without roles offer. */
+  readonly drawn: readonly Suggestion[];
   /** The last window. */
   readonly dialog: DescribedItem | undefined;
   readonly options: readonly DescribedItem[];
 }
 
 /** What is open now, without what was `before`. */
-export async function readOpened(link: PageLink, before?: Opened): Promise<Opened> {
+export async function readOpened(link: PageLink, before?: Opened, field?: SingleField): Promise<Opened> {
+  const drawn = field && isTyped(field) ? await link.bridge('suggestions', { pax: markOf(field.item.element) }) : [];
   const items = await readItems(link, `${WINDOWS}, ${OPTIONS}`);
   const opened = items.filter(({ element }) => !before?.all.has(element));
   const isWindow = ({ role }: DescribedItem) => role.includes('dialog');
   return {
     all: new Set(items.map(({ element }) => element)),
+    drawn: drawn.filter(({ text }) => !before?.drawn.some((known) => known.text === text)),
     dialog: opened.findLast(isWindow),
     options: opened.filter((item) => !isWindow(item)),
   };
 }
 
-/** Picks the value where typing or pressing has opened a choice. */
+export const isTyped = ({ kind }: SingleField) => kind === 'text' || kind === 'combo';
+
+/** Picks the value where typing or pressing has opened a choice; gives what the list calls it, where it may call it otherwise. */
 export async function chooseFromOpened(
   page: ActedPage,
   field: SingleField,
   value: string,
   before: Opened,
-): Promise<void> {
+): Promise<string | null> {
   const { link, hands } = page;
-  const { kind, item } = field;
-  const isTyped = kind === 'text' || kind === 'combo';
-  const { dialog, options } = await readOpened(link, before);
-  const close = async (why: string) => {
+  const { item } = field;
+  const wasTyped = isTyped(field);
+  const { dialog, options, drawn } = await readOpened(link, before, field);
+  const close = async (why: string): Promise<never> => {
     await hands.press('Escape');
     throw new FieldRefused(why);
   };
 
-  if (dialog && !isTyped) {
+  if (dialog && !wasTyped) {
     if (!(await chooseInWindow(page, dialog, value, item))) await close(`окно «${dialog.name}» не понял`);
-    return;
+    return null;
   }
+  const pick = async (mark: string, name: string) => {
+    await useElement(page, mark, { primitive: 'click' });
+    return name;
+  };
   const offered = dialog ? await within(link, dialog) : options;
   const option = bestOption(offered, value);
-  if (option) return useElement(page, markOf(option.element), { primitive: 'click' });
-  if (dialog) return closeSuggestions(page, item, value, dialog);
-  if (isTyped && !item.expanded && !item.popup) return;
+  if (option) return pick(markOf(option.element), option.name || option.page.text);
+  if (dialog) {
+    await closeSuggestions(page, item, value, dialog);
+    return null;
+  }
+  // Whoever empties a field wants none of them.
+  if (wasTyped && value === '') return null;
+  // Those of a search box lead away.
+  const listed = options.length > 0 || field.isSearch ? [] : drawn;
+  const entry = bestNamed(listed, ({ text }) => text, value);
+  if (entry) return pick(entry.pax, entry.text);
+  const names = [...options.map(({ name, page: { text } }) => name || text), ...listed.map(({ text }) => text)];
+  if (wasTyped && names.length > 0) {
+    const some = names.slice(0, MOST_NAMED).map((name) => `«${cutText(name, NAME_CHARS)}»`);
+    throw new FieldRefused(`текст стоит, но из списка ничего не выбрано: ${some.join(', ')}`);
+  }
+  if (wasTyped && !item.expanded && !item.popup) return null;
 
   const mark = markOf(item.element);
   const near = await link.bridge('nearOption', { pax: mark, val: value });
-  if (near) return useElement(page, near.pax, { primitive: 'click' });
-  if (isTyped) return;
-  await close(options.length > 0 ? `в списке нет «${value}»` : 'не открылся выбор');
+  if (near) return pick(near.pax, value);
+  if (wasTyped) return null;
+  return close(options.length > 0 ? `в списке нет «${value}»` : 'не открылся выбор');
 }
 
 /** Those that a person could use there, its text boxes first. */

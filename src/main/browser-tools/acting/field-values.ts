@@ -1,3 +1,4 @@
+import { bestNamed } from '../../../shared/best-named.ts';
 import type { DescribedItem } from '../reading/accessible-items.ts';
 
 /** What the model gives for a field. */
@@ -38,14 +39,11 @@ function numberOf(text: string): number | null {
   return NUMBER.test(written) ? Number(written.replace(/^[−–]/, '-').replace(',', '.')) : null;
 }
 
-/** The one whose name says it with the fewest other words. */
-export function bestOption(options: readonly DescribedItem[], value: string): DescribedItem | null {
-  const wanted = normalText(value);
-  const nameOf = ({ name, page }: DescribedItem) => name || page.text;
-  return options
-    .filter((option) => normalText(nameOf(option)).includes(wanted))
-    .reduce<DescribedItem | null>(
-      (best, option) => (best && nameOf(best).length <= nameOf(option).length ? best : option),
-      null,
-    );
+export const bestOption = (options: readonly DescribedItem[], value: string) =>
+  bestNamed(options, ({ name, page }) => name || page.text, value);
+
+/** A phone number without what stands before the code of its region; null for anything else. */
+export function regionalNumber(value: string): string | null {
+  const digits = /^[+\d\s()-]+$/.test(value) ? value.replace(/\D+/g, '') : '';
+  return /^[78]\d{10}$/.test(digits) ? digits.slice(1) : null;
 }

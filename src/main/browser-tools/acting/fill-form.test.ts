@@ -124,3 +124,24 @@ test('a fill that the person has broken off goes on only when that is asked for'
   expect(await fieldValue('/order', '[name="Имя"]')).toBe('Олег');
   expect(await fieldValue('/order', '[name="Записка"]')).toBe('');
 }, 30_000);
+
+test('a field that wants a choice of the site is filled in by one, or left with the choices named', async () => {
+  await visit('choice', '/cabins');
+  const entries = ['г Сосновка, ул Лесная, д 1', 'г Сосновка, ул Лесная, д 10'].map(
+    (text) => `<div onmousedown="home.value = this.textContent; offered.hidden = true">${text}</div>`,
+  );
+  await insert(
+    '/cabins',
+    `<label>Адрес <input id="home" oninput="setTimeout(() => { offered.hidden = false }, 300)"></label>
+    <div id="offered" hidden style="position: absolute; background: white; cursor: pointer">${entries.join('')}</div>
+    <p><label>Телефон <input oninput="if (/^[78]/.test(this.value)) this.value = ''"></label>
+    <p><label><input type="checkbox"> Реклама</label>`,
+  );
+  const fill = (values: object) => textOf('choice', 'fill', { values, quiet: true });
+  expect(await fill({ Адрес: 'Сосновка, Лесная 1', Телефон: '8 916 123-45-67', Реклама: '' })).toMatch(
+    /✓ f1 Адрес, f2 Телефон · ⏭ f3 Реклама: пустое значение ничего не выбирает$/m,
+  );
+  expect(await fieldValue('/cabins', '#home')).toBe('г Сосновка, ул Лесная, д 1');
+  expect(await fill({ Адрес: 'Псков' })).toContain('из списка ничего не выбрано: «г Сосновка, ул Лесная, д 1», «г');
+  expect(await fieldValue('/cabins', '#home')).toBe('Псков');
+}, 60_000);

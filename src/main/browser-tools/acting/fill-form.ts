@@ -272,14 +272,23 @@ async function tryToFill(page: ActedPage, { field, value }: QueuedField, known: 
   try {
     const now = await fieldNow(page.link, field, known);
     if (!now) return 'поля больше нет на странице';
-    await fillField(page, now, value);
+    const refusal = await refusalOf(fillField(page, now, value));
     for (const [element, state] of valuesOfItems(await reread(page.link, itemsOf(now)))) known.set(element, state);
-    return null;
+    return refusal;
   } catch (error) {
     throwIfStopped(page.signal);
-    if (error instanceof FieldRefused) return error.message;
     if (error instanceof PageSilent) throw error;
     return unlessUnanswered(Promise.reject(error), () => `ошибка: ${messageOf(error)}`);
+  }
+}
+
+async function refusalOf(filling: Promise<void>): Promise<string | null> {
+  try {
+    await filling;
+    return null;
+  } catch (error) {
+    if (error instanceof FieldRefused) return error.message;
+    throw error;
   }
 }
 

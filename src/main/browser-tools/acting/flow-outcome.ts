@@ -1,16 +1,17 @@
 import type { AnswerOf } from '../../../page-scripts/commands/page-commands.ts';
 import { withoutFragment } from '../../../shared/web-address.ts';
 import { comesToRest } from '../../browser/agent/come-to-rest.ts';
-import { unlessStopped } from '../../browser/agent/stop-errors.ts';
-import { pageChanges, withFields } from '../reading/named-changes.ts';
+import { type AwaitsAnswer, awaitChanges, noteRequests } from '../reading/awaited-changes.ts';
 import { newPage, overview } from '../reading/overview.ts';
 import { unlessUnanswered } from '../reading/page-silence.ts';
 import { shownAddress, shownTitle } from '../shown-address.ts';
 import { type ActedPage, arriveOnPage, noteBaseline } from './acted-page.ts';
+import type { FlowStep } from './flow-steps.ts';
+import { performSteps } from './perform-steps.ts';
 
 const NEW_TAB_MOST_MS = 5000;
-const NEXT_VIEW_MS = 8000;
-const LOADING = /грузит|загруз|loading/i;
+/** Within it a page shows what goes with another place in it, such as a button to its top. */
+const SCROLLED_MS = 300;
 export const STOPPED_WRITE =
   'страница хотела отправить данные, но они не ушли: этот шаг за человеком — попроси его нажать самому, а если страница пуста, обновить её';
 const FILE_WANTED =
@@ -35,35 +36,47 @@ interface Before {
   readonly navigations: number;
   readonly tabs: ReadonlySet<string>;
   readonly key: PageKey | null;
+  readonly awaitsAnswer: AwaitsAnswer;
 }
 
-interface Changes {
-  readonly lines: readonly string[];
-  readonly why?: string;
-  readonly isFinal?: boolean;
-}
-
-export async function beforeFlow(page: ActedPage): Promise<Before> {
+export async function beforeFlow(page: ActedPage, steps: readonly FlowStep[]): Promise<Before> {
   const { link } = page;
   if (link.isLoading) await arriveOnPage(page);
+  await revealFirst(page, steps);
   await noteBaseline(page);
   return {
     address: (await page.place()).address,
     navigations: link.navigations,
     tabs: new Set((await page.tabs()).map(({ id }) => id)),
     key: await keyOf(page),
+    awaitsAnswer: await noteRequests(link),
   };
+}
+
+/** What comes into view by scrolling to a button is none of its doing. */
+async function revealFirst(page: ActedPage, steps: readonly FlowStep[]): Promise<void> {
+  const [show, press] = steps;
+  if (!(show && press && 'primitive' in show && 'primitive' in press)) return;
+  if (show.primitive !== 'show' || press.primitive !== 'click') return;
+  const { link, numbersFrom: doc } = page;
+  const reveal = { ...press, primitive: 'reveal' };
+  const found = await link.bridge('targets', { steps: [show, reveal], doc });
+  if (found.error || (await performSteps(page, found.steps)) !== 'scrolled') return;
+  await link.bridge('settle', { max: SCROLLED_MS });
 }
 
 /** Adds what has come of all steps: another page, a change of this one, new tabs. Gives whether they led to another page. */
 export async function tellOutcome(page: ActedPage, before: Before, telling: FlowTelling): Promise<boolean> {
   const { done, hands, link } = page;
-  const first = (await hasLeft(page, before)) ? null : await pageChanges(link);
-  const isOver =
-    first?.isFinal || hands.stoppedWrite || hands.wantedFile || (await openedSince(page, before)).length > 0;
-  const changes = first && telling.mayChangeView && !isOver ? await lastChanges(page, before, first) : first;
+  const isPress = telling.mayChangeView === true;
+  const isOver = async () =>
+    hands.stoppedWrite ||
+    hands.wantedFile ||
+    (await openedSince(page, before)).length > 0 ||
+    (isPress && hasMoved(before.key, await keyOf(page)));
+  const changes = (await hasLeft(page, before)) ? null : await awaitChanges({ ...page, ...before, isPress, isOver });
   const key = await keyOf(page);
-  const hasNewView = telling.mayChangeView === true && hasMoved(before.key, key);
+  const hasNewView = isPress && hasMoved(before.key, key);
   if (changes === null || hasNewView || (await hasLeft(page, before))) {
     // Nothing is told of a site before the person has agreed to it.
     if (!(await page.isAllowed())) return true;
@@ -84,24 +97,6 @@ export async function tellOutcome(page: ActedPage, before: Before, telling: Flow
   if (telling.look) done.push('—', await overview(page));
   done.push(...opened);
   return opened.length > 0;
-}
-
-/** A site that is still getting its next view shows nothing new at first, or that it loads. Null for another page. */
-async function lastChanges(page: ActedPage, before: Before, first: Changes): Promise<Changes | null> {
-  const { link, signal } = page;
-  const until = performance.now() + NEXT_VIEW_MS;
-  let changes = first;
-  while (changes.lines.length === 0 || LOADING.test([...changes.lines, changes.why].join())) {
-    const cap = until - performance.now();
-    if (cap <= 0 || hasMoved(before.key, await keyOf(page))) break;
-    const news = unlessUnanswered(link.bridge('watch', { cap }), () => null);
-    const outcome = await unlessStopped(news, signal);
-    if (outcome === null) return null;
-    if ('timeout' in outcome) break;
-    if (outcome.page) return null;
-    changes = await withFields(link, outcome);
-  }
-  return changes;
 }
 
 async function hasLeft({ link, place }: ActedPage, { navigations, address }: Before): Promise<boolean> {

@@ -12,8 +12,8 @@ const ANSWER_SLACK_MS = 5000;
 /** A page that leaves may answer with an error first. */
 const LATE_LEAVING_MS = 2000;
 
-/** "left": the tab goes to another document. "missed": the last target had gone. */
-export type Performance = 'done' | 'left' | 'handed-over' | 'missed';
+/** "left": the tab goes to another document. "missed": the last target had gone. "scrolled": it wasn't in view. */
+export type Performance = 'done' | 'scrolled' | 'left' | 'handed-over' | 'missed';
 
 /** Nothing comes back from the page. */
 export class PageSilent extends Error {
@@ -43,7 +43,7 @@ export async function performSteps(
     try {
       const results = await link.bridge('run', { steps, stop: false }, mostMs + ANSWER_SLACK_MS);
       await hands.idle();
-      return results.includes('missed') ? 'missed' : 'done';
+      return results.includes('missed') ? 'missed' : results.includes('scrolled') ? 'scrolled' : 'done';
     } catch (error) {
       await Promise.race([news, pause(LATE_LEAVING_MS, over.signal)]);
       if (link.navigations !== navigations) return 'left';

@@ -28,7 +28,7 @@ export async function runFlow(
   telling: FlowTelling,
 ): Promise<BrowserOutcome> {
   const { done, link, signal } = page;
-  const before = await beforeFlow(page);
+  const before = await beforeFlow(page, steps);
   for (let at = 0; at < steps.length; ) {
     throwIfStopped(signal);
     if (at > 0) await stayOnAllowedSites(page);

@@ -2,7 +2,7 @@ import { withoutFragment } from '../../../shared/web-address.ts';
 import { throwIfStopped } from '../../browser/agent/stop-errors.ts';
 import { pause } from '../../time/clock.ts';
 import type { Told } from '../tool-run.ts';
-import { pageChanges } from './named-changes.ts';
+import { awaitChanges, noteRequests } from './awaited-changes.ts';
 import { newPage, type WatchedPage } from './overview.ts';
 import { seconds } from './watch-page.ts';
 
@@ -30,6 +30,7 @@ export async function watchPerson(page: WatchedPage, sec: unknown, takeNews: () 
   const before = (await page.place()).address;
   // Without it the answer names no changes.
   await link.bridge('baseline', {}).catch(() => {});
+  const awaitsAnswer = await noteRequests(link);
   const isDecided = await handoff.decided(signal, waitS * 1000);
   throwIfStopped(signal);
   if (!isDecided && handoff.pending !== null) {
@@ -45,7 +46,7 @@ export async function watchPerson(page: WatchedPage, sec: unknown, takeNews: () 
   await pause(PRESS_SETTLE_MS, signal);
   const hasLeft = () => link.isLoading || link.navigations !== navigations;
   if (!hasLeft() && withoutFragment((await page.place()).address) === withoutFragment(before)) {
-    const changes = await pageChanges(link);
+    const changes = await awaitChanges({ link, signal, awaitsAnswer, isPress: isDecided });
     if (changes) return told(changes.lines.join('\n') || '∅ на странице ничего не изменилось');
   }
   return told(await newPage(page));

@@ -31,6 +31,8 @@ export interface PageLink {
   frameIds(): Promise<readonly string[]>;
   /** Whether something in the page hears a click on this element itself. */
   clickListener(nodeId: number): Promise<boolean>;
+  /** What the page's scripts have asked for and not got yet, kept up to date while the agent's turn lasts. */
+  openRequests(): Promise<ReadonlySet<string>>;
   readonly isLoading: boolean;
   /** How many documents the main frame has begun to load. */
   readonly navigations: number;
@@ -141,6 +143,7 @@ export function openPageLink({ page, hand, onHandoff, logger }: PageLinkNeeds): 
     command: tools.send,
     frameIds: tools.frameIds,
     clickListener: tools.hearsClicks,
+    openRequests: tools.openRequests,
     get isLoading() {
       return page.state.loading;
     },
