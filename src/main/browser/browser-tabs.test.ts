@@ -134,7 +134,7 @@ test('a click is good for one download, also when it begins late, but not out of
   vi.advanceTimersByTime(61_000);
   download('late');
   expect([saved.map(({ name }) => name), cancelled]).toEqual([['asked'], ['hidden', 'second', 'late']]);
-  expect((await tabs.thread('chat'))!.tabs[0]!.blocked?.permission).toBe('download');
+  expect((await tabs.thread('chat'))!.tabs[0]!.blocked).toEqual({ permission: 'download', at: Date.now() });
 });
 
 test('a page asks the person only while they see it, and can be silenced from its second question on', async () => {
@@ -156,10 +156,13 @@ test('a page asks the person only while they see it, and can be silenced from it
   expect([await ask(), await ask(), await ask('https://three.example')]).toEqual([true, false, false]);
   press();
   expect([await ask(), await ask('https://three.example')]).toEqual([false, true]);
+  await tabs.navigate('chat', (await tabs.thread('chat'))!.activeTabId!, 'reload');
+  expect(await ask()).toBe(true);
   press();
   tabs.place(null, null);
   expect(await ask('https://one.example')).toBe(false);
-  expect(asked).toEqual(['a.example', 'one.example', 'two.example, again', 'a.example, again', 'three.example']);
+  const again = ['two.example, again', 'a.example, again'];
+  expect(asked).toEqual(['a.example', 'one.example', ...again, 'three.example', 'a.example']);
 });
 
 test('no account sees the tabs of another, and each finds its own again', async () => {
@@ -223,6 +226,10 @@ test('an address that has not answered yet outlives its process and the program'
   const { tabs, show, browser, pages, file, open } = createTestBrowser();
   show('chat');
   const { tabs: opened } = await open('chat', 'a');
+  // Before the first document there is nothing that its address could vouch for.
+  pages()[0]!.change({ address: '', loading: true });
+  expect((await tabs.thread('chat'))!.tabs).toMatchObject([{ url: site('a'), asked: site('a') }]);
+  pages()[0]!.change({ address: site('a'), loading: false });
   const asking = await tabs.open('chat', site('slow'), { tabId: opened[0]!.id });
   expect(asking.tabs).toMatchObject([{ url: site('a'), asked: site('slow') }]);
   // Whoever works in the page reads whose it is.

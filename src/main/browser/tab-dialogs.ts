@@ -48,12 +48,13 @@ export class TabDialogs {
     return answer.accepted;
   }
 
-  /** Somebody does something in the page, or takes the tab elsewhere: what it asks next may come of that. */
+  /** Somebody does something in the page: what it asks next may come of that. */
   bid(): void {
     this.#isUnbidden = false;
     this.#isSilent = false;
   }
 
+  /** Somebody loads a page, be it the same one anew, and may need what it asks. */
   forget(): void {
     this.bid();
     this.#asked.clear();

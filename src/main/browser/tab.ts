@@ -79,7 +79,7 @@ export class Tab {
   #blocked: BrowserTab['blocked'] = null;
   /** Nobody saw the page when that was refused. */
   #isBlockedUnseen = false;
-  /** Of the present document: each is told once. */
+  /** Of the present document: each is told once, a refused download once a press. */
   readonly #announced = new Set<string>();
   #refusedCertificate: { readonly host: string; readonly fingerprint: string } | null = null;
 
@@ -159,11 +159,12 @@ export class Tab {
   describe(
     known: Pick<BrowserTab, 'icon' | 'certificateUntrusted' | 'agentWorking' | 'agentWaits' | 'handover'>,
   ): BrowserTab {
+    const shownAsked = this.#shownAsked;
     return {
       id: this.id,
       // Longer ones are shown by their beginning; the page keeps its own.
       url: cutText(this.#url, MAX_TYPED_LENGTH),
-      ...(this.#asked !== null && this.#isAskedShown && { asked: cutText(this.#asked, MAX_TYPED_LENGTH) }),
+      ...(shownAsked !== null && { asked: cutText(shownAsked, MAX_TYPED_LENGTH) }),
       title: this.#title,
       favicon: this.#icon,
       ...known,
@@ -186,7 +187,7 @@ export class Tab {
     this.#isAskedShown = true;
     this.#stored = undefined;
     this.#isLeaving = true;
-    this.dialogs.bid();
+    this.dialogs.forget();
     this.#wake().load(address);
     this.#host.onChanged(this);
   }
@@ -240,9 +241,11 @@ export class Tab {
     if (action === 'back' && this.#pageBehindRefusal) this.#returnFromRefusal();
     else if (action === 'back') this.#page?.goBack();
     else if (action === 'forward') this.#page?.goForward();
-    else if (this.#asked !== null) this.load(this.#asked);
-    else if (this.#page && this.failure === null) this.#page.reload({ fresh: action === 'reload-fresh' });
-    else if (this.#url !== '') this.load(this.#url);
+    else if (this.#asked !== null && (this.#isAskedShown || !this.#hasDocument)) this.load(this.#asked);
+    else if (this.#page && this.failure === null) {
+      this.dialogs.forget();
+      this.#page.reload({ fresh: action === 'reload-fresh' });
+    } else if (this.#url !== '') this.load(this.#url);
   }
 
   /** While nobody sees it, it lives on at this size. */
@@ -288,6 +291,16 @@ export class Tab {
     return true;
   }
 
+  get #hasDocument(): boolean {
+    return !['', BLANK].includes(this.#page?.state.address ?? '');
+  }
+
+  /** What is on its way, where the person sees that in the place of the page's address. Nothing vouches for it yet. */
+  get #shownAsked(): string | null {
+    if (this.#asked !== null) return this.#isAskedShown ? this.#asked : null;
+    return this.#page?.state.loading && !this.#hasDocument && this.#url !== BLANK ? this.#url : null;
+  }
+
   #wake(): WebPage {
     const page = this.#page ?? this.#host.openPage();
     if (!this.#page) this.#hold(page);
@@ -304,7 +317,11 @@ export class Tab {
       case 'touched':
         this.calls.touched();
         this.hand.touched(event.how);
-        if (event.how !== 'wheel') this.dialogs.bid();
+        if (event.how !== 'wheel') {
+          this.dialogs.bid();
+          // They may have asked for another file, and are told when there is none.
+          this.#announced.delete('download');
+        }
         this.#isEmpty = false;
         this.#typedIn ||= event.how === 'key';
         if (event.how !== 'wheel' && this.#isAskedShown) {

@@ -41,6 +41,7 @@ export function openLayer({ look, styles, unexpected = false, onKey }: LayerOpti
   surface.tabIndex = -1;
   root.append(surface);
   document.documentElement.append(host);
+  const menuButton = buttonOfMenu();
   // Modal, because everything else would be out of reach while the page shows a modal dialog.
   surface.showModal();
 
@@ -78,8 +79,15 @@ export function openLayer({ look, styles, unexpected = false, onKey }: LayerOpti
       ended.abort();
       surface.close();
       host.remove();
+      if (document.activeElement === document.body) menuButton?.focus();
     },
   };
+}
+
+/** A menu of the page closes beneath a layer, and its focused entry with it. */
+function buttonOfMenu(): HTMLElement | null {
+  const menu = document.activeElement?.closest('[role="menu"]');
+  return document.getElementById(menu?.getAttribute('aria-labelledby') ?? '');
 }
 
 const PROPERTIES: Record<keyof Colours, string> = {

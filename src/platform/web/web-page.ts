@@ -77,8 +77,8 @@ export function createWebPage(needs: WebPageNeeds): ChromiumWebPage {
   let frameLoads = hasBegun;
   /** Addresses on their way to Chromium: that the page before has stopped loading says nothing of them. */
   let handedOver = 0;
-  /** How many the main frame has had. */
-  let documents = 0;
+  /** How many documents the main frame has asked a site for. */
+  let requests = 0;
 
   const leave = () => {
     gone = true;
@@ -123,9 +123,6 @@ export function createWebPage(needs: WebPageNeeds): ChromiumWebPage {
     hands = made;
     targetId = opened.targetId;
     frameIds.add(targetId);
-    session.on('Page.frameNavigated', ({ frame }) => {
-      if (frame.id === targetId) documents += 1;
-    });
     session.on('Inspector.targetCrashed', () => {
       raise({ kind: 'gone', closed: false });
       connection.browser.send('Target.closeTarget', { targetId: opened.targetId }).catch(() => {});
@@ -177,13 +174,17 @@ export function createWebPage(needs: WebPageNeeds): ChromiumWebPage {
     });
   };
 
-  /** What hangs would hold up the next document for ever, also when it begins to only as it is told to go. */
+  /**
+   * What hangs would hold up the next document for ever, also when it begins to only as it is told to go. While a site is
+   * asked for that document, no page answers, however well it is.
+   */
   const lookWhetherItHangs = (next: string) => {
     wanted = next;
     if (state.address === '') return;
-    const present = documents;
+    const before = requests;
     command(async ({ session }) => {
       const ask = () => session.send('Runtime.evaluate', { expression: '0' });
+      let canAnswer = destination() === null;
       do {
         // The next document may have taken the place already, in a process that hangs still.
         const answer = ask()
@@ -191,11 +192,12 @@ export function createWebPage(needs: WebPageNeeds): ChromiumWebPage {
           .catch(() => {});
         const limit = wait(HANGS_AFTER_MS, 'late', { ref: false });
         if ((await Promise.race([answer, limit])) === 'late') {
-          raise({ kind: 'hangs', next: wanted });
+          if (canAnswer || requests === before) raise({ kind: 'hangs', next: wanted });
           return;
         }
+        canAnswer = false;
         await wait(LOOKS_EVERY_MS, null, { ref: false });
-      } while (state.loading && documents === present && !gone);
+      } while (state.loading && requests === before && !gone);
     });
   };
 
@@ -218,6 +220,7 @@ export function createWebPage(needs: WebPageNeeds): ChromiumWebPage {
     owns: (frameId) => frameIds.has(frameId),
     isOnItsWayTo: (address) => address === destination(),
     noteRequest(asked) {
+      requests += 1;
       request = asked;
     },
     raise,

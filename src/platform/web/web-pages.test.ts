@@ -82,6 +82,8 @@ const answer: RequestListener = ({ url = '', headers }, response) => {
     response.writeHead(200, { 'content-disposition': 'attachment; filename=b.txt', 'content-length': 99_999 });
     response.write('x'.repeat(20_000));
     setTimeout(() => response.destroy(), 100);
+  } else if (url === '/silent') {
+    // The site takes its time.
   } else if (url === '/headers') {
     response.writeHead(200, { 'content-type': 'text/html' });
     response.end(`<title>${headers['accept-language']} ${headers['user-agent']}</title>`);
@@ -472,7 +474,8 @@ test('a page that nobody has seen has a picture, and the person sees none of wha
 
 test('a page that hangs says so to whoever wants another there, can be closed, and its neighbours never notice', async () => {
   const [hanging, other] = [await visit('/hangs', 'Готово'), await visit('/', 'Готово')];
-  const unloading = await visit('/unloads', 'Готово');
+  const [unloading, waiting] = [await visit('/unloads', 'Готово'), await visit('/', 'Готово')];
+  waiting.page.load(`${site}/silent`);
   unloading.page.load(`${site}/who`);
   press(hanging);
   press(other);
@@ -481,7 +484,8 @@ test('a page that hangs says so to whoever wants another there, can be closed, a
   hanging.page.load(`${site}/who`);
   await happened(hanging.events, { kind: 'hangs', next: `${site}/who` });
   await happened(unloading.events, { kind: 'hangs', next: `${site}/who` });
-  for (const { page: open } of [hanging, other, unloading]) open.close();
+  expect(waiting.events).not.toContainEqual(expect.objectContaining({ kind: 'hangs' }));
+  for (const { page: open } of [hanging, other, unloading, waiting]) open.close();
 });
 
 test('sites are asked in the languages of the person, by a browser that has a window', async () => {

@@ -60,9 +60,9 @@ export function guardRequests({
     const { Origin: origin, Referer: whole = '' } = request.headers;
     // To another site a page names its origin at most, which could be taken for the address of its first page.
     const sender = URL.parse(whole)?.origin === new URL(request.url).origin ? whole : origin;
+    if (mainFrame) page?.noteRequest({ address, method });
     const refusal = await guard.refusalOf({ address, method, type: resourceType, mainFrame, page, sender });
     if (!refusal) {
-      if (mainFrame) page?.noteRequest({ address, method });
       await browser.send('Fetch.continueRequest', { requestId });
       return;
     }

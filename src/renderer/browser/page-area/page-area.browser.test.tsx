@@ -82,6 +82,11 @@ test('a list is chosen from in a real one', async () => {
   await userEvent.keyboard('t{Enter}');
   expect(chosen()).toEqual([{ kind: 'control', id: 7, value: '1' }]);
   await expect.element(area.getByRole('textbox')).toHaveFocus();
+  // No key would close one that has lost the keyboard.
+  tell({ kind: 'control', control: { id: 8, type: 'list', box, value: '0', options } });
+  await expect.element(page.getByRole('option', { name: 'Москва' })).toHaveFocus();
+  area.getByRole('textbox').element().focus();
+  await expect.poll(() => page.getByRole('option').elements()).toEqual([]);
 });
 
 test.each([

@@ -34,7 +34,8 @@ export function PickerField({ control, area, onDone }: PickerFieldProps) {
       done();
       return;
     }
-    const isOpen = () => element.matches(':open');
+    // A list stays when something else takes the keyboard, and then no key would close it.
+    const isOpen = () => element.matches(':open') && element.contains(document.activeElement);
     const looking = setInterval(() => {
       if (isOpen()) return;
       clearInterval(looking);
@@ -76,7 +77,7 @@ export function PickerField({ control, area, onDone }: PickerFieldProps) {
     >
       {groupsOf(control.options).map(([group, options], index) => {
         const entries = options.map(({ value, label, disabled }) => (
-          <option key={value} value={value} disabled={disabled}>
+          <option key={value} value={value} disabled={disabled} dir="auto">
             {label}
           </option>
         ));

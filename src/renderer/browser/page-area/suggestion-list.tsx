@@ -37,8 +37,15 @@ export function SuggestionList({ control, area, active, onChoose }: SuggestionLi
             index === active && 'bg-muted',
           )}
         >
-          <span className="truncate">{value}</span>
-          {label !== value && <span className="ml-auto truncate text-muted-foreground">{label}</span>}
+          {/* This is what will be written, whatever the site says beside it. */}
+          <span dir="auto" className="max-w-full shrink-0 truncate">
+            {value}
+          </span>
+          {label !== value && (
+            <span dir="auto" className="ml-auto truncate text-muted-foreground">
+              {label}
+            </span>
+          )}
         </div>
       ))}
     </div>
