@@ -14,6 +14,15 @@ export const isTickable = (element: Element): element is HTMLInputElement =>
 export const isSlider = (element: Element): element is HTMLInputElement =>
   element.localName === 'input' && (element as HTMLInputElement).type === 'range';
 
+/** Over a list that a site draws itself lies a clear field: it takes the presses, and what was chosen is seen beside it. */
+export function isClearField(element: Element): boolean {
+  if (element.localName !== 'input' || element.getAttribute('role') !== 'combobox') return false;
+  if (element.checkVisibility({ opacityProperty: true })) return false;
+  const { width, height } = element.getBoundingClientRect();
+  const isDrawnAround = element.parentElement?.checkVisibility({ opacityProperty: true, visibilityProperty: true });
+  return width > 4 && height > 4 && isDrawnAround === true;
+}
+
 /** Filled as a whole: each browser draws its own parts in them. */
 export const isDateField = (element: Element) =>
   element.localName === 'input' && /^(?:date|time|datetime-local|month|week)$/.test((element as HTMLInputElement).type);

@@ -40,7 +40,7 @@ export class Handoff {
     this.element = element;
     const { spirit, fields, hooks } = stage;
     this.name = button.name;
-    fields.markFilled();
+    fields.markFilled(element);
     const text = this.name
       ? message.replace(ASKED, () => `Проверьте данные. Нажать «${this.name}» можете только вы.`)
       : message;

@@ -1,6 +1,7 @@
 import { boxOf, elementAtPoint } from '../spirit/box-of.ts';
 import { ease } from '../spirit/easing.ts';
 import type { Pair } from '../spirit/spirit.ts';
+import { isClearField } from './field-kinds.ts';
 import { controlAt } from './former-state.ts';
 import { pointsWithin } from './places.ts';
 import { elementFor, type PhaseEvent, type StepRun } from './step-run.ts';
@@ -44,6 +45,7 @@ function isHit(element: HTMLElement, hit: Element | null): boolean {
   const labels = (element as Partial<HTMLInputElement>).labels ?? [];
   for (let at: Node | null = hit; at; at = at instanceof ShadowRoot ? at.host : at.parentNode)
     if (at === element || [...labels].includes(at as HTMLLabelElement)) return true;
+  if (isClearField(element) && element.parentElement?.parentElement?.contains(hit)) return true;
   // Such an element lets the press through to the one around it.
   return hit.contains(element) && getComputedStyle(element).pointerEvents === 'none';
 }

@@ -2,6 +2,7 @@ import { ELEMENT_NUMBER } from '../../shared/cursor-step.ts';
 import { boxOf } from '../spirit/box-of.ts';
 import type { Pair, PointOf, Spirit } from '../spirit/spirit.ts';
 import type { CursorHooks } from './cursor-hooks.ts';
+import { isTickable } from './field-kinds.ts';
 
 /** What a step acts on, looked up anew whenever it is asked for: pages move and rebuild what they show. */
 export interface Target {
@@ -88,10 +89,11 @@ function middleOf(element: Element, { anchor = [0.5, 0.5], offset = [0, 0] }: Sp
 
 export const isDrawn = (element: Element) => drawnPartOf(element).getClientRects().length > 0;
 
-/** Sites hide a box to tick and draw its label. */
+/** Sites hide a box to tick and draw its label. A clear field takes its presses itself, over what it shows. */
 function drawnPartOf(element: Element): Element {
   const label = (element as Partial<HTMLInputElement>).labels?.[0];
   if (!label) return element;
   const { width, height } = element.getBoundingClientRect();
-  return width < 4 || height < 4 || Number(getComputedStyle(element).opacity) < 0.05 ? label : element;
+  const isClear = isTickable(element) && Number(getComputedStyle(element).opacity) < 0.05;
+  return width < 4 || height < 4 || isClear ? label : element;
 }

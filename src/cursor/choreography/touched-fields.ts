@@ -21,6 +21,8 @@ export interface Restored {
 
 const SKIPPED = 'skipped';
 
+const BUTTONS = 'button, a, input, [role="button"]';
+
 /** The fields that the agent has filled, so that a person can take it all back. */
 export class TouchedFields {
   private readonly touched = new Map<HTMLElement, Touched>();
@@ -79,10 +81,14 @@ export class TouchedFields {
     if (its?.hadText && !its.corrected) its.former.restore();
   }
 
-  /** For the person who looks them over. */
-  markFilled(): void {
+  /** For the person who looks them over, and presses `next`. */
+  markFilled(next: Element): void {
     for (const field of this.filled) mark(field, 'filled');
-    for (const field of this.touched.keys()) if (field.ownerDocument.activeElement === field) field.blur();
+    for (const field of this.touched.keys()) {
+      // What is to be pressed may stand in the list that it has opened.
+      const isChoosing = field.getAttribute('aria-expanded') === 'true' && !next.closest(BUTTONS);
+      if (field.ownerDocument.activeElement === field && !isChoosing) field.blur();
+    }
     this.current = null;
   }
 

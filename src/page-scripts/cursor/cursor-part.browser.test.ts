@@ -210,6 +210,17 @@ test('asks for real input while the agent acts, and never for a press on what li
   expect((await ask('state', {}))?.native).toBe(false);
 });
 
+test('presses a clear field itself, not its label, also where the choice is drawn over it', async () => {
+  document.body.innerHTML = `
+    <label for="way" style="position: absolute; left: 0; top: 0">Доставка</label>
+    <div><span><input id="way" role="combobox" readonly
+      style="position: absolute; left: 100px; top: 100px; width: 200px; height: 40px; padding: 0; border: 0; opacity: 0"></span>
+      <b style="position: absolute; left: 100px; top: 100px; width: 200px; height: 40px">Курьером</b></div>`;
+  await ask('act.begin', {});
+  await run({ primitive: 'click', target: '#way' });
+  expect(native()).toEqual([{ op: 'click', x: 200, y: 120 }]);
+});
+
 test('tells of a step that did nothing or failed, when the others are over', async () => {
   document.body.innerHTML = '<input id="file" type="file"><input id="name"><select id="city"><option>Тула</select>';
   await ask('act.begin', {});

@@ -1,8 +1,17 @@
+import { isClearField } from '../../cursor/choreography/field-kinds.ts';
 import { cutText } from '../../shared/cut-text.ts';
 import type { FieldDescription } from '../commands/form-commands.ts';
 import { cleanText, renderedText } from '../seeing/clean-text.ts';
 import { isSecretField } from '../seeing/secret-fields.ts';
-import { contextOf, headingAbove, isOptionLike, labelOf, sectionOf, textOfNamed } from './field-surroundings.ts';
+import {
+  contextOf,
+  headingAbove,
+  isOptionLike,
+  labelOf,
+  rowNameOf,
+  sectionOf,
+  textOfNamed,
+} from './field-surroundings.ts';
 import { hostOf, markedElements } from './marks.ts';
 import { isShown } from './texts-around.ts';
 
@@ -34,6 +43,7 @@ function describe(element: Element): FieldDescription {
   const isEditable = field.isContentEditable === true;
   const isSecret = isSecretField(element);
   const hidden = (text: string) => (isSecret ? text && HIDDEN_VALUE : cutText(text, VALUE_CHARS));
+  const isTick = /^(?:checkbox|switch)$/.test(role);
   const isChoice = /radio|checkbox/.test(type) || tag.includes('button') || /radio|checkbox|switch|button/.test(role);
   const fieldset = host.closest('fieldset');
   const legend = fieldset?.querySelector('legend');
@@ -42,7 +52,7 @@ function describe(element: Element): FieldDescription {
     type,
     nameAttr: textOf(field.name),
     ac: element.getAttribute('autocomplete') ?? '',
-    visible: isShown(host) || (host === element && isLabelShown(element)),
+    visible: isShown(host) || (host === element && (isLabelShown(element) || isClearField(element))),
     inView: box.bottom > 0 && box.top < innerHeight,
     readOnly,
     editable: (/^(?:input|textarea)$/.test(tag) && !readOnly) || isEditable,
@@ -56,7 +66,7 @@ function describe(element: Element): FieldDescription {
     y: Math.round(box.top + scrollY),
     section: isChoice ? sectionOf(host) : '',
     optionLike: isOptionLike(element),
-    label: /^(?:input|textarea|select|body)$/.test(tag) || isEditable ? labelOf(host) : '',
+    label: /^(?:input|textarea|select|body)$/.test(tag) || isEditable ? labelOf(host) : isTick ? rowNameOf(host) : '',
     title: headingAbove(host),
     hint: cutText(textOfNamed(element, 'aria-describedby'), HINT_CHARS),
     ctx: contextOf(host),

@@ -62,9 +62,29 @@ export function sectionOf(element: Element): string {
     const legend = group.querySelector('legend');
     if (legend) return renderedText(legend);
     const first = group.firstElementChild;
-    return first ? captionBefore(first, group.parentElement?.parentElement ?? group) : '';
+    return first ? captionBefore(first, group.parentElement?.parentElement ?? group) || ownCaption(first, group) : '';
   }
   return labelOf(element);
+}
+
+/** Where a group alone has its caption in a box that is further out. */
+function ownCaption(first: Element, group: Element): string {
+  const count = (box: Element) => box.querySelectorAll('input, select, textarea').length;
+  for (const box of ancestorsOf(group, 6)) {
+    if (count(box) > count(group)) break;
+    const caption = captionBefore(first, box);
+    if (caption) return caption;
+  }
+  return '';
+}
+
+/** What the row of a switch begins with, or what stands behind the switch. */
+export function rowNameOf(element: Element): string {
+  for (const row of ancestorsOf(element, 6)) {
+    const name = Array.from(textsBefore(element, row)).at(-1) ?? textsAfter(element, row).next().value;
+    if (name) return cutText(name.text, 80);
+  }
+  return '';
 }
 
 /** One of several small buttons side by side, of which a person chooses. */

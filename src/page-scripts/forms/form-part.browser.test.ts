@@ -55,6 +55,22 @@ test('describes a field as a person sees it', async () => {
   expect(await ask('paxinfo', { ids: [] })).toEqual({});
 });
 
+test('knows the fields of component libraries: clear ones over a choice, and switches named by their row', async () => {
+  document.body.innerHTML = `
+    <div><input data-pax="a1" role="combobox" readonly style="opacity: 0; width: 90px"><span>Каждый день</span></div>
+    <ul><li><h4>Звук</h4><p>Во время звонка</p><button data-pax="a2" role="switch"></button></li>
+      <li><h4>Почта</h4><button data-pax="a3" role="switch"></button></li></ul>
+    <div><div><label>Оплата</label></div><div><div><div><div id="pay">
+      <label><input type="radio" data-pax="a4">Картой</label><label><input type="radio">Наличными</label>
+    </div></div></div></div></div>`;
+  expect(await ask('paxinfo', {})).toMatchObject({
+    a1: { visible: true },
+    a2: { label: 'Звук' },
+    a3: { label: 'Почта' },
+    a4: { section: 'Оплата' },
+  });
+});
+
 test('finds fields in components and frames', async () => {
   document.body.innerHTML = '<div id="host"><p>Кому</p></div><iframe srcdoc="<input data-pax=a2 name=inner>"></iframe>';
   document.querySelector('#host')!.attachShadow({ mode: 'open' }).innerHTML =

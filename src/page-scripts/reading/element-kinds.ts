@@ -48,6 +48,9 @@ const PLAIN_TAGS =
   );
 const PLAIN = new Set(PLAIN_TAGS);
 
+/** Roles of what may be pressed as well as not: a letter in its list. */
+const SAYS_NOTHING = /^(?:|none|presentation|listitem|article|group)$/;
+
 const hasPointer = (element: Element) => styleOf(element).cursor === 'pointer';
 
 /**
@@ -55,17 +58,32 @@ const hasPointer = (element: Element) => styleOf(element).cursor === 'pointer';
  * it is marked "?" for the main process, which asks the browser and writes "y" or "n".
  */
 export function isPlainClickable(element: Element): boolean {
-  if (!PLAIN.has(element.localName) || element.hasAttribute('role')) return false;
-  // Without an address a link has no hand over it, whatever it does.
-  if (!hasPointer(element) && element.localName !== 'a') return false;
+  if (!PLAIN.has(element.localName) || !SAYS_NOTHING.test(element.getAttribute('role') ?? '')) return false;
+  const hasHand = hasPointer(element);
+  // Without an address a link has no hand over it, whatever it does; nor have some lists that sites draw themselves.
+  if (!hasHand && element.localName !== 'a' && !isReachedByTab(element)) return false;
   const parent = element.parentElement;
   if (parent && parent !== element.ownerDocument.body && hasPointer(parent)) return false;
   if (element.localName === 'label' && isForField(element as HTMLLabelElement)) return false;
   const mark = element.getAttribute('data-pcand');
-  if (mark === 'y' || element.hasAttribute('onclick') || (element as HTMLElement).onclick || isReachedByTab(element))
-    return true;
-  if (mark === null) element.setAttribute('data-pcand', '?');
-  return false;
+  if (mark === 'y' || element.hasAttribute('onclick') || (hasHand && isReachedByTab(element))) return true;
+  const around = hasHand ? listeningFor(element) : [];
+  for (const asked of mark === null ? [element, ...around] : [])
+    if (!asked.hasAttribute('data-pcand')) asked.setAttribute('data-pcand', '?');
+  return mark === 'n' && around.some((each) => each.getAttribute('data-pcand') === 'y');
+}
+
+const MANY = 4;
+const LISTENING_LEVELS = 6;
+
+/** What may hear the clicks of many alike, such as the days of a calendar. The whole page's own root hears all. */
+function listeningFor(element: Element): readonly Element[] {
+  const { body } = element.ownerDocument;
+  const around: Element[] = [];
+  if ((element.parentElement?.childElementCount ?? 0) < MANY) return around;
+  for (let at = element.parentElement; at && at !== body && at.parentElement !== body; at = at.parentElement)
+    if (around.push(at) === LISTENING_LEVELS) break;
+  return around;
 }
 
 const isForField = (label: HTMLLabelElement) => !!label.control || !!label.querySelector('input, select, textarea');

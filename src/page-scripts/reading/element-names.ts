@@ -2,6 +2,7 @@ import { isRoute } from '../../shared/web-address.ts';
 import { cleanText, renderedText, shortText } from '../seeing/clean-text.ts';
 import { isSecretField } from '../seeing/secret-fields.ts';
 import { namedBy } from '../seeing/seen-element.ts';
+import { STRUCK } from '../seeing/seen-text.ts';
 import { isEditable } from './element-kinds.ts';
 import { seen } from './page-sight.ts';
 import { firstLabel } from './shown-elements.ts';
@@ -49,7 +50,7 @@ function textOf(element: Element, whole: boolean): string {
   const { text, lost } = seen.read(element);
   if (lost) return cleanText(text) || cleanText(seen.read(element, true).text);
   // What the page puts into a component's button is no text of the button's own.
-  return renderedText(element) || cleanText(text);
+  return (!text.includes(STRUCK) && renderedText(element)) || cleanText(text);
 }
 
 function typedValue(element: Element): string {

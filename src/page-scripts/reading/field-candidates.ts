@@ -3,7 +3,7 @@ import { elementsByMark, markedElements } from '../forms/marks.ts';
 import { isInOwnLayer } from '../seeing/own-layer.ts';
 import { isEditable } from './element-kinds.ts';
 import { refOf } from './element-numbers.ts';
-import { isLabelShown, isVisible } from './shown-elements.ts';
+import { isDrawnOtherwise, isVisible } from './shown-elements.ts';
 
 const FIELDS = [
   'input:not([type="hidden" i], [type="submit" i], [type="button" i], [type="reset" i], [type="image" i])',
@@ -23,7 +23,7 @@ export function markFieldCandidates(): ReadingCommands['fieldCands']['answer'] {
   for (const element of markedElements(FIELDS)) {
     if (cands >= MOST) break;
     if (isInOwnLayer(element) || (isEditable(element) && isEditable(element.parentElement))) continue;
-    if (!isVisible(element) && !isLabelShown(element)) continue;
+    if (!isVisible(element) && !isDrawnOtherwise(element)) continue;
     element.setAttribute('data-pfc', '1');
     cands += 1;
   }

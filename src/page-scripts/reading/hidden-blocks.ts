@@ -6,7 +6,7 @@ import { refOf } from './element-numbers.ts';
 import { isLink } from './page-links.ts';
 import type { PageScan, ScannedElement } from './page-scan.ts';
 import { keptWhileStill, lookAnew } from './page-sight.ts';
-import { firstLabel, hiddenRootOf, isLabelShown, isRendered, isVisible } from './shown-elements.ts';
+import { firstLabel, hiddenRootOf, isDrawnOtherwise, isRendered, isVisible } from './shown-elements.ts';
 
 const NAME_CHARS = 40;
 /** So many things, or one link, make a closed block worth telling. */
@@ -90,7 +90,7 @@ function isUsable(opener: Element): boolean {
 
 /** What a person presses of a toggle: a page may hide the box itself and draw the label around it. */
 export function pressable(toggle: Element): Element {
-  return isRendered(toggle) || isLabelShown(toggle) ? toggle : (firstLabel(toggle) ?? toggle);
+  return isRendered(toggle) || isDrawnOtherwise(toggle) ? toggle : (firstLabel(toggle) ?? toggle);
 }
 
 export function toggleRef(toggle: Element): string {

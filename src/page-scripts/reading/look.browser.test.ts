@@ -34,6 +34,24 @@ test('tells what is on the screen, and nothing that a person does not see', asyn
   ]);
 });
 
+test('says what is struck through, and tells the pages of a list from footnotes', async () => {
+  show(`<p>450 ₽ <s>600 ₽</s></p><p style="text-decoration: line-through">Роуминг</p><button><s>700</s> 500</button>
+    <p>Чай<sup><a href="/notes">1</a></sup></p><nav><a href="/tea?page=2">2</a></nav>`);
+  expect(await body()).toEqual([
+    '450 ₽ 600 ₽ (зачёркнуто)',
+    'Роуминг (зачёркнуто)',
+    expect.stringMatching(/^\[b\d+ 700 \(зачёркнуто\) 500\]$/),
+    'Чай',
+    expect.stringMatching(/^\[l\d+ 2\]$/),
+  ]);
+});
+
+test('a day is a button where its calendar hears the clicks', async () => {
+  const day = (number: number) => `<span style="cursor: pointer" data-pcand="n">${number}</span>`;
+  show(`<main><div data-pcand="y">${[4, 5, 6, 7].map(day).join(' ')} <span>8</span></div></main>`);
+  expect((await body()).join(' ')).toMatch(/4 \(без роли\).*7 \(без роли\)\] 8$/);
+});
+
 test('keeps the values of a table in their columns', async () => {
   const icon = '<svg width="9" height="9"><title>есть</title></svg>';
   show(`<table><tr><th></th><th>Цена</th><th hidden>Скрыто</th><th>Склад</th><th>Фото</th></tr>

@@ -116,7 +116,7 @@ function entriesOf({ scan, grids }: ProfiledPage, dialog: Element | null, marks:
         continue;
       }
       const name = item.field ? '' : nameOf(item.element);
-      if (isLink(item) && (isFootnote(name) || isContentsLink(item.element))) continue;
+      if (isLink(item) && (isFootnote(item.element, name) || isContentsLink(item.element))) continue;
       part = { kind: 'token', text: marks.mark(item, name) };
     }
     announceTable(node);

@@ -115,6 +115,8 @@ function compare(before: PageState, now: PageState, tags: ReadonlyMap<string, st
 
   const texts = newTexts(before, now, (element) => isInOpened(element) || ancestorIn(now.notices, element) !== null);
   const renamed = listed.filter(({ element, kind }) => {
+    // A switch is as much a value as what is ticked in a field.
+    if (skipValues && stateOf(element) !== null) return false;
     const label = kind === 'f' ? undefined : before.labels.get(element);
     return texts.inside.has(element) || (label !== undefined && label !== now.labels.get(element));
   });
@@ -122,7 +124,7 @@ function compare(before: PageState, now: PageState, tags: ReadonlyMap<string, st
     const { element } = entry;
     const name = nameOf(element);
     const text = texts.inside.get(element) ?? '';
-    const state = element.getAttribute('aria-pressed') ?? element.getAttribute('aria-checked');
+    const state = stateOf(element);
     return [
       tokenOf(entry, name),
       // Such as a number on a picture with a name of its own.
@@ -157,6 +159,8 @@ function compare(before: PageState, now: PageState, tags: ReadonlyMap<string, st
   return { lines, needFields };
 }
 
+const stateOf = (element: Element) => element.getAttribute('aria-pressed') ?? element.getAttribute('aria-checked');
+
 const COOKIES = /cookie|куки/i;
 
 function firstOf<Item>(items: readonly Item[], most: number, more: string, write: (item: Item) => string): string {
@@ -176,7 +180,7 @@ function isJunk(element: Element): boolean {
   if (kindOf(element) !== 'l') return false;
   if (addressOf(element)?.junk) return true;
   const name = nameOf(element, true);
-  return isFootnote(name) || /^(?:файл|file|image|изображение):/i.test(name);
+  return isFootnote(element, name) || /^(?:файл|file|image|изображение):/i.test(name);
 }
 
 function addressLine(before: PageState, now: PageState): string[] {

@@ -26,7 +26,9 @@ export interface PageLinks {
 const PICTURE = /\.(?:jpe?g|png|gif|svg|webp|bmp|tiff?)$/i;
 const FOOTNOTE = /^(?:\[\s*[\da-zа-яё]{1,3}\s*\]|\^|\d{1,3}|[*†‡])$/i;
 
-export const isFootnote = (name: string) => FOOTNOTE.test(name);
+/** A bare number also leads to a page of a list, or to a day. */
+export const isFootnote = (link: Element, name: string) =>
+  FOOTNOTE.test(name) && !(/^\d/.test(name) && !link.closest('sup'));
 
 /** Null for what isn't a link with an address. */
 export function addressOf(element: Element): LinkAddress | null {
@@ -65,7 +67,7 @@ const FOOTNOTE_CHARS = 7;
 function isFootnoteLink(link: Element): boolean {
   const isPlain = !link.firstElementChild && !link.hasAttribute('aria-label') && !link.hasAttribute('aria-labelledby');
   // To name thousands of links takes longer than to see that one can't be meant.
-  return !(isPlain && cleanText(link.textContent).length > FOOTNOTE_CHARS) && isFootnote(nameOf(link));
+  return !(isPlain && cleanText(link.textContent).length > FOOTNOTE_CHARS) && isFootnote(link, nameOf(link));
 }
 
 export function listLinks(scan: PageScan): PageLinks {

@@ -4,12 +4,13 @@ import type { PageField } from '../commands/reading-commands.ts';
 import { shortText } from '../seeing/clean-text.ts';
 import { isOwnLayer } from '../seeing/own-layer.ts';
 import { codesIn } from '../seeing/secret-fields.ts';
-import type { SeenState, Step } from '../seeing/seen-element.ts';
+import { type SeenState, type Step, styleOf } from '../seeing/seen-element.ts';
+import { isStruck, STRUCK } from '../seeing/seen-text.ts';
 import { type ElementKind, isPlainClickable, kindOf } from './element-kinds.ts';
 import { firstHeading, shownText, titleOf } from './element-names.ts';
 import { lookAnew, seen } from './page-sight.ts';
 import { windowKindOf } from './page-windows.ts';
-import { firstLabel, isDrawn, isLabelShown, isRendered, isTextOnScreen } from './shown-elements.ts';
+import { firstLabel, isDrawn, isDrawnOtherwise, isRendered, isTextOnScreen } from './shown-elements.ts';
 import { cellsIn, rowsIn } from './table-rows.ts';
 import { BLOCK_TAGS, TABLES } from './text-blocks.ts';
 
@@ -190,7 +191,8 @@ export function scanPage(options: ScanOptions = {}): PageScan {
     const shown = spoken ?? (context.hidden ? node.data : seen.part(node, context.seen));
     if (allText ? !shown : !/\S/.test(shown)) return;
     if (context.code && [...shown.trim()].length === 1) return;
-    const text: ScannedText = { type: 'text', node, data: gap + shown, context, section: sectionIn(context) };
+    const data = gap + shown + struckNote(node);
+    const text: ScannedText = { type: 'text', node, data, context, section: sectionIn(context) };
     gap = '';
     texts.push(text);
     stream.push(text);
@@ -207,7 +209,7 @@ export function scanPage(options: ScanOptions = {}): PageScan {
       const step = seen.step(element, above.seen);
       const isShown = step.verdict === 'shown';
       if (element.firstElementChild) seen.note(element, isShown ? step.next : null);
-      const labelled = tag === 'input' && isLabelShown(element);
+      const labelled = tag === 'input' && isDrawnOtherwise(element);
       if (!isShown && !labelled && tag !== 'select' && !isTickable(element)) return;
       const isHidden =
         !labelled &&
@@ -278,8 +280,11 @@ export function scanPage(options: ScanOptions = {}): PageScan {
       headings.push(heading);
       if (withTexts) stream.push(heading);
     }
-    if (context.area.kind === 'main' && (level === 2 || (level === 3 && section.level > 2)))
-      section = { name: shortText(context.hidden ? element.textContent : shownText(element), SECTION_CHARS), level };
+    // The page's own name ends what stood before it, such as an advertisement.
+    const begins = level === 2 || (level === 3 && section.level > 2) || (level === 1 && section.level < 9);
+    if (context.area.kind !== 'main' || !begins) return;
+    const name = shortText(context.hidden ? element.textContent : shownText(element), SECTION_CHARS);
+    section = { name, level: level === 1 ? 8 : level };
   };
 
   const listedAs = (element: Element, context: ScanContext): ScannedElement | null => {
@@ -328,6 +333,19 @@ export function scanPage(options: ScanOptions = {}): PageScan {
     walk(body, { ...nothing, area: main, seen: top, box, code: false });
   }
   return { elements, texts, stream, tables, foreign, canvas, dialogs, windows, hidden, headings, images };
+}
+
+/** Behind the last text of what is struck through. */
+function struckNote(text: Text): string {
+  let last: Node = text;
+  for (let at = text.parentElement; at; at = at.parentElement) {
+    if (last.nextSibling && /\S/.test(last.nextSibling.textContent ?? '')) return '';
+    const style = styleOf(at);
+    if (isStruck(style)) return STRUCK;
+    if (style.display !== 'inline') return '';
+    last = at;
+  }
+  return '';
 }
 
 function firstText(element: Element): Text | null {

@@ -38,6 +38,12 @@ test('shows a table in parts, without the rows that a filter hides', async () =>
   expect(last.at(-1)).toBe('[r80] Чай 120 | 119');
 });
 
+test('says that a site shows its table in pages', async () => {
+  show(`<div><div><table>${rows(3)}</table></div>
+    <ul class="pagination"><li class="active"><a href="/?1">1</a></li><li><a href="/?2">2</a></li></ul></div>`);
+  expect((await table()).at(-1)).toBe('на сайте это одна из страниц таблицы, другие: [l1 2]');
+});
+
 test('lists several tables, and says what is none', async () => {
   show('<table><tr><td>А</td></tr></table>');
   expect(await table()).toEqual(['таблиц и сеток на странице нет']);

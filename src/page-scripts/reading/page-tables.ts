@@ -1,8 +1,10 @@
 import type { ArgumentsOf } from '../commands/page-commands.ts';
 import { NO_TABLES } from '../commands/reading-commands.ts';
 import { shortText } from '../seeing/clean-text.ts';
-import { labelOf, shownText } from './element-names.ts';
+import { kindOf } from './element-kinds.ts';
+import { labelOf, nameOf, shownText } from './element-names.ts';
 import { elementOf, refOf } from './element-numbers.ts';
+import { isOff } from './element-token.ts';
 import { drawGrid, listGrid } from './grid-picture.ts';
 import { findGrids, type IconGrid } from './icon-grids.ts';
 import { type ScannedTable, scanPage } from './page-scan.ts';
@@ -89,6 +91,27 @@ function showRows(table: Element, from: number, most: number): string {
     }${selected > 0 ? ` · выделено ${selected}` : ''}`,
     ...(head ? [`     ${cellsOf(head).join(' | ')}`] : []),
     ...part.map((row) => `[${refOf(row, 'r')}]${isSelected(row) ? ' ✓ ' : ' '}${cellsOf(row, chars).join(' | ')}`),
-    ...(next <= shown.length ? [`ещё ${shown.length - next + 1} строк → table{n:"${ref}", from:${next}}`] : []),
+    ...(next <= shown.length
+      ? [`ещё ${shown.length - next + 1} строк → table{n:"${ref}", from:${next}}`]
+      : otherPages(table)),
   ].join('\n');
+}
+
+const PAGES = '[class*="pagina" i], [aria-label*="pagina" i], [aria-label*="страниц" i]';
+const PAGES_LEVELS = 5;
+const MOST_PAGES = 10;
+
+/** Sites give long tables in pages: what is shown here isn't all there is. */
+function otherPages(table: Element): string[] {
+  let around = table.parentElement;
+  for (let level = 0; around && level < PAGES_LEVELS; level += 1, around = around.parentElement) {
+    const pages = Array.from(around.querySelectorAll(PAGES)).find((each) => !table.contains(each) && isVisible(each));
+    if (!pages) continue;
+    const others = Array.from(pages.querySelectorAll('a, button, [role="button"]')).filter(
+      (each) => isVisible(each) && !isOff(each) && !each.closest('[aria-current], .active'),
+    );
+    const tokens = others.slice(0, MOST_PAGES).map((each) => `[${refOf(each, kindOf(each) ?? 'b')} ${nameOf(each)}]`);
+    return tokens.length > 0 ? [`на сайте это одна из страниц таблицы, другие: ${tokens.join(' ')}`] : [];
+  }
+  return [];
 }

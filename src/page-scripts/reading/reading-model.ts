@@ -193,8 +193,10 @@ function withDrawnLines({ data, node: { parentElement } }: ScannedText): string 
 /** A short list: its first items, and behind them the rest. */
 function listBlocks(items: readonly string[], section: string, place: number): ReadingBlock[] {
   const lines = items.map((text) => text && `• ${text}`);
-  const shown = lines.slice(0, SHOWN_ITEMS).filter(Boolean);
-  const rest = packLines(lines.slice(SHOWN_ITEMS).filter(Boolean));
+  // One more takes no more room than a word about it.
+  const most = items.length === SHOWN_ITEMS + 1 ? items.length : SHOWN_ITEMS;
+  const shown = lines.slice(0, most).filter(Boolean);
+  const rest = packLines(lines.slice(most).filter(Boolean));
   if (rest.length > 0)
     shown.push(`• … ещё ${items.length - SHOWN_ITEMS} → read_text{section:"${section}", from:${place + 1}}`);
   const all = () => items.map((text) => ({ text, line: `• ${text}` }));

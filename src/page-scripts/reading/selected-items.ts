@@ -7,6 +7,7 @@ import { cellsOf } from './table-rows.ts';
 
 const ITEMS = 'tr, li, [role="row"], [role="option"], [role="treeitem"], [role="gridcell"]';
 const LISTS = '[role="listbox"], [role="tree"], [role="grid"], ul[class*="list"], ol[class*="list"]';
+const PLAIN_ITEMS = 'li:is(:not([role]), [role="none"], [role="presentation"])';
 const MOST_ITEMS = 5;
 const NAME_CHARS = 90;
 
@@ -28,8 +29,10 @@ export function selectedItems(): Element[] {
   const items: Element[] = [];
   for (const item of document.querySelectorAll(ITEMS)) {
     if (items.length === MOST_ITEMS) break;
-    if (!isSelected(item) || (item.matches('li:not([role])') && !item.closest(LISTS))) continue;
+    if (!isSelected(item) || (item.matches(PLAIN_ITEMS) && !item.closest(LISTS))) continue;
     if (items.some((taken) => taken.contains(item)) || isInOwnLayer(item) || !isVisible(item)) continue;
+    // Lists that a site draws itself have a second one for screen readers, without a size.
+    if (item.getBoundingClientRect().width === 0) continue;
     items.push(item);
   }
   return items;

@@ -1,4 +1,4 @@
-import { isTickable } from '../../cursor/choreography/field-kinds.ts';
+import { isClearField, isTickable } from '../../cursor/choreography/field-kinds.ts';
 import { boxOf } from '../../cursor/spirit/box-of.ts';
 import { parentOf, styleOf } from '../seeing/seen-element.ts';
 import { screenSize, seen } from './page-sight.ts';
@@ -36,9 +36,10 @@ export function firstLabel(element: Element): HTMLElement | undefined {
   return (element as Partial<HTMLInputElement>).labels?.[0];
 }
 
-/** Sites hide the input and draw its label, boxes to tick also inside of the label. */
-export function isLabelShown(element: Element): boolean {
+/** Sites hide the input and draw its label, boxes to tick also inside of the label, or what was chosen in its place. */
+export function isDrawnOtherwise(element: Element): boolean {
   if (element.localName !== 'input' || element.getAttribute('aria-hidden') === 'true') return false;
+  if (isClearField(element)) return true;
   const label = firstLabel(element);
   return !!label && (isTickable(element) || !label.contains(element)) && isRendered(label);
 }
@@ -47,7 +48,7 @@ export function isLabelShown(element: Element): boolean {
 export function hiddenRootOf(element: Element): Element | null {
   let root: Element | null = null;
   for (let at: Element | null = element; at; at = parentOf(at))
-    if ((at.getAttribute('aria-hidden') === 'true' || !isRendered(at)) && !isLabelShown(at)) root = at;
+    if ((at.getAttribute('aria-hidden') === 'true' || !isRendered(at)) && !isDrawnOtherwise(at)) root = at;
   return root;
 }
 

@@ -164,13 +164,13 @@ export function createSeen(): Seen {
         if (/\S/.test(element.textContent)) lost = true;
         return '';
       }
-      const text = walk(element, taken, depth);
+      const text = withStrike(walk(element, taken, depth), style);
       return /^(?:inline|contents)/.test(display) ? text : ` ${text} `;
     };
 
     const first = step(root, above, style);
     if (isLeftOut(first.verdict)) return unseen;
-    const text = walk(root, first, 0);
+    const text = withStrike(walk(root, first, 0), style);
     return { text, lost, folded: false };
   };
 
@@ -202,6 +202,14 @@ export function createSeen(): Seen {
     },
   };
 }
+
+export const isStruck = ({ textDecorationLine }: CSSStyleDeclaration) => textDecorationLine.includes('line-through');
+
+/** An old price, or what an offer doesn't hold: told without its line, it would say the opposite. */
+export const STRUCK = ' (зачёркнуто)';
+
+const withStrike = (text: string, style: CSSStyleDeclaration) =>
+  /\S/.test(text) && isStruck(style) ? text.trimEnd() + STRUCK : text;
 
 const digitsOf = (text: string) => text.replace(/\D/g, '');
 

@@ -14,6 +14,7 @@ const OPTIONS = ':is([role="option"], [role^="menuitem"])';
 const CONTROLS = ':is(button, input, textarea, select, [role])';
 const MOST_NAMED = 3;
 const NAME_CHARS = 80;
+const DATE = /^\s*\d{1,4}([./-])\d{1,2}\1\d{1,4}\s*$/;
 const TEXT_BOX = /^(?:textbox|searchbox|combobox)$/;
 
 type SingleField = Extract<FormField, { readonly item: DescribedItem }>;
@@ -30,7 +31,7 @@ export interface Opened {
 
 /** What is open now, without what was `before`. */
 export async function readOpened(link: PageLink, before?: Opened, field?: SingleField): Promise<Opened> {
-  const drawn = field && isTyped(field) ? await link.bridge('suggestions', { pax: markOf(field.item.element) }) : [];
+  const drawn = field ? await link.bridge('suggestions', { pax: markOf(field.item.element) }) : [];
   const items = await readItems(link, `${WINDOWS}, ${OPTIONS}`);
   const opened = items.filter(({ element }) => !before?.all.has(element));
   const isWindow = ({ role }: DescribedItem) => role.includes('dialog');
@@ -82,6 +83,12 @@ export async function chooseFromOpened(
   const entry = bestNamed(listed, ({ text }) => text, value);
   if (entry) return pick(entry.pax, entry.text);
   const names = [...options.map(({ name, page: { text } }) => name || text), ...listed.map(({ text }) => text)];
+  if (wasTyped && DATE.test(value)) {
+    // What has opened is a calendar, and many take the text only when the field is left.
+    await link.bridge('blur', {});
+    await link.bridge('settle', {});
+    return null;
+  }
   if (wasTyped && names.length > 0) {
     const some = names.slice(0, MOST_NAMED).map((name) => `«${cutText(name, NAME_CHARS)}»`);
     throw new FieldRefused(`текст стоит, но из списка ничего не выбрано: ${some.join(', ')}`);
@@ -92,7 +99,7 @@ export async function chooseFromOpened(
   const near = await link.bridge('nearOption', { pax: mark, val: value });
   if (near) return pick(near.pax, value);
   if (wasTyped) return null;
-  return close(options.length > 0 ? `в списке нет «${value}»` : 'не открылся выбор');
+  return close(names.length > 0 ? `в списке нет «${value}»` : 'не открылся выбор');
 }
 
 /** Those that a person could use there, its text boxes first. */

@@ -27,22 +27,29 @@ const RUSSIAN_DATE = /^(\d{1,2})\.(\d{1,2})\.(\d{4})$/;
 type SingleField = Extract<FormField, { readonly item: DescribedItem }>;
 type OptionGroup = Exclude<FormField, SingleField>;
 
-/** Sets one field as a person would, and looks whether it has taken the value; fails with `FieldRefused`. */
-export async function fillField(page: ActedPage, field: FormField, value: FieldValue): Promise<void> {
-  if ('options' in field) await chooseOptions(page, field, value);
-  else await fillSingle(page, field, value);
+/**
+ * Sets one field as a person would, and looks whether it has taken the value; fails with `FieldRefused`. Gives what the
+ * site calls the value, where it was picked from a list.
+ */
+export async function fillField(page: ActedPage, field: FormField, value: FieldValue): Promise<string | null> {
+  if (!('options' in field)) return fillSingle(page, field, value);
+  await chooseOptions(page, field, value);
+  return null;
 }
 
 async function chooseOptions(page: ActedPage, { kind, options }: OptionGroup, value: FieldValue): Promise<void> {
   for (const { option, on } of wantedOptions(kind, options, value)) {
     const before = await readOpened(page.link);
-    if (isOn(option) !== on && !(await press(page, option, on)) && !(await press(page, option, on, { dom: true }))) {
-      throw new FieldRefused(`не ${on ? 'отмечается' : 'снимается'} «${option.name}»`);
-    }
+    const isSet = isOn(option) === on || (await press(page, option, on));
+    // It may ask whether that is meant: then a second press would be one too many.
     const { dialog } = await readOpened(page.link, before);
-    if (!dialog) continue;
-    await page.hands.press('Escape');
-    throw new FieldRefused(`открыло окно «${dialog.name}»`);
+    if (dialog) {
+      await page.hands.press('Escape');
+      await page.link.bridge('settle', {});
+      throw new FieldRefused(`открыло окно «${dialog.name}»`);
+    }
+    if (!isSet && !(await press(page, option, on, { dom: true })))
+      throw new FieldRefused(`не ${on ? 'отмечается' : 'снимается'} «${option.name}»`);
   }
 }
 
@@ -86,7 +93,7 @@ function isOn({ checked, pressed }: DescribedItem): boolean | null {
   return state === undefined ? null : state === 'true';
 }
 
-async function fillSingle(page: ActedPage, field: SingleField, value: FieldValue): Promise<void> {
+async function fillSingle(page: ActedPage, field: SingleField, value: FieldValue): Promise<string | null> {
   const { link } = page;
   const { item, kind } = field;
   const mark = markOf(item.element);
@@ -116,22 +123,22 @@ async function fillSingle(page: ActedPage, field: SingleField, value: FieldValue
     return now || !hasLeft ? now : loadedAnew(link, field);
   };
   let now = await look();
-  if (await hasTaken(page, field, now, text)) return;
-  if (picked !== null && (await hasTaken(page, { ...field, kind: 'combo' }, now, picked))) return;
+  if (await hasTaken(page, field, now, text)) return picked;
+  if (picked !== null && (await hasTaken(page, { ...field, kind: 'combo' }, now, picked))) return picked;
   if (wasTyped && link.navigations !== navigations) throw new FieldRefused(LOADED_ANEW);
   // Masks put their country's code before whatever is typed.
   const regional = wasTyped ? regionalNumber(text) : null;
   if (regional) {
     await useElement(page, mark, type(regional, true), PLAIN);
     now = await look();
-    if (await hasTaken(page, field, now, regional)) return;
+    if (await hasTaken(page, field, now, regional)) return null;
   }
   if (wasTyped && item.page.tag !== 'input' && item.page.tag !== 'textarea') {
     // Some editors are ready only after the first press.
     await useElement(page, mark, { primitive: 'click' }, PLAIN);
     await useElement(page, mark, type(text, false), PLAIN);
     now = await look();
-    if (await hasTaken(page, field, now, text)) return;
+    if (await hasTaken(page, field, now, text)) return null;
   }
   if (wasTyped) await useElement(page, mark, type(held, true), PLAIN);
   throw new FieldRefused(`не принял (${now?.value || now?.page.value || 'пусто'})`);

@@ -224,10 +224,10 @@ async function fillBlock(page: ActedPage, fill: Fill, seconds: number): Promise<
     }
     const [next] = queue;
     if (!next || (tried > 0 && took() > seconds * 1000)) break;
-    const refusal = await tryToFill(page, next, known);
+    const { refusal, picked } = await tryToFill(page, next, known);
     queue.shift();
     if (refusal === null) {
-      filled.push(fieldReport(next, next.value));
+      filled.push(fieldReport(next, picked ?? next.value));
       continue;
     }
     refused.push(`${fieldReport(next)}: ${refusal}`);
@@ -267,27 +267,32 @@ function giveUp(fill: Fill): string {
   return undone.length > 0 ? ` — ${undone.join(' и ')}` : '';
 }
 
-/** Null when the field has taken its value, else why not. */
-async function tryToFill(page: ActedPage, { field, value }: QueuedField, known: FieldValues): Promise<string | null> {
+interface Filled {
+  /** Null when the field has taken its value, else why not. */
+  readonly refusal: string | null;
+  /** What a list of the site calls the value. */
+  readonly picked?: string | null;
+}
+
+async function tryToFill(page: ActedPage, { field, value }: QueuedField, known: FieldValues): Promise<Filled> {
   try {
     const now = await fieldNow(page.link, field, known);
-    if (!now) return 'поля больше нет на странице';
-    const refusal = await refusalOf(fillField(page, now, value));
+    if (!now) return { refusal: 'поля больше нет на странице' };
+    const filled = await unlessRefused(fillField(page, now, value));
     for (const [element, state] of valuesOfItems(await reread(page.link, itemsOf(now)))) known.set(element, state);
-    return refusal;
+    return filled;
   } catch (error) {
     throwIfStopped(page.signal);
     if (error instanceof PageSilent) throw error;
-    return unlessUnanswered(Promise.reject(error), () => `ошибка: ${messageOf(error)}`);
+    return unlessUnanswered(Promise.reject(error), () => ({ refusal: `ошибка: ${messageOf(error)}` }));
   }
 }
 
-async function refusalOf(filling: Promise<void>): Promise<string | null> {
+async function unlessRefused(filling: ReturnType<typeof fillField>): Promise<Filled> {
   try {
-    await filling;
-    return null;
+    return { refusal: null, picked: await filling };
   } catch (error) {
-    if (error instanceof FieldRefused) return error.message;
+    if (error instanceof FieldRefused) return { refusal: error.message };
     throw error;
   }
 }

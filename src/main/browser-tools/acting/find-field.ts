@@ -13,7 +13,7 @@ export function fieldLabelled(
 ): NumberedField | undefined {
   let best: NumberedField | undefined;
   let bestScore = 0;
-  for (const numbered of fields.flatMap((field) => [field, ...boxesOf(field, value)])) {
+  for (const numbered of fields.flatMap((field) => [...boxesOf(field, value), field])) {
     const { field } = numbered;
     const named = field.inPageFrame
       ? 0

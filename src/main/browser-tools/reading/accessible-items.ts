@@ -13,6 +13,9 @@ const CONTAINERS: ReadonlySet<string> = new Set([
   ...['banner', 'navigation', 'contentinfo'],
 ]);
 
+/** Without a name of their own they are called by what stands beside them. */
+const TICKS: ReadonlySet<string> = new Set(['checkbox', 'switch']);
+
 /** Something that can be filled in, chosen or pressed, as assistive technology knows it. */
 export interface AccessibleItem {
   /** The browser's number of its element. */
@@ -93,7 +96,7 @@ export function describedItems(
   return items.flatMap((item) => {
     const page = descriptions[markOf(item.element)];
     if (!page?.visible) return [];
-    if (!page.secret) return { ...item, page };
+    if (!page.secret) return { ...item, page, name: item.name || (TICKS.has(item.role) ? page.label : '') };
     // Where a label draws what is typed, the name repeats it.
     const name = item.name.replace(DRAWN_CODE, HIDDEN);
     return { ...item, page, name, value: item.value && HIDDEN };

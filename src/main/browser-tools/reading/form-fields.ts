@@ -15,6 +15,7 @@ const NO_FIELD =
   /^(?:option|MenuListOption|ListBoxOption|menuitem)|dialog|alert|^(?:group|radiogroup|listbox|menu|tree)$/;
 const PAGE_FRAME = /^(?:banner|navigation|contentinfo)$/;
 const SECRET = /password|парол|one-time-code|смс|sms|otp|cvv|cvc|номер карты|cc-/;
+const SEARCHES = /поиск|искать|найти|search|find/i;
 const CAPTCHA = /captcha|капч/;
 
 type SingleKind = 'text' | 'select' | 'combo' | 'popup' | 'slider';
@@ -152,13 +153,11 @@ const firstFilled = (...texts: readonly (string | false | undefined)[]) => texts
 
 function placeOf({ role, containers, page }: DescribedItem, label: string): FieldPlace {
   const dialog = containers.find((container) => container.role.includes('dialog'))?.name ?? null;
-  return {
-    label,
-    y: page.y,
-    dialog,
-    inPageFrame: dialog === null && containers.some((container) => PAGE_FRAME.test(container.role)),
-    isSearch: role === 'searchbox' || page.type === 'search',
-  };
+  const inPageFrame = dialog === null && containers.some((container) => PAGE_FRAME.test(container.role));
+  // Lists that can be searched have such a field, too.
+  const isList = role === 'combobox' && !inPageFrame && !SEARCHES.test(`${label} ${page.placeholder}`);
+  const isSearch = role === 'searchbox' || (page.type === 'search' && !isList);
+  return { label, y: page.y, dialog, inPageFrame, isSearch };
 }
 
 function stateOf(field: FormField, risk: Risk | null): string {
