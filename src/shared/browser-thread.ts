@@ -17,6 +17,8 @@ export interface BrowserTab {
   readonly presetSite?: string;
   readonly asleep: boolean;
   readonly failure: string | null;
+  /** Nobody has asked for https where this failed. */
+  readonly schemeAdded?: boolean;
   readonly certificateUntrusted: boolean;
   readonly blocked: { readonly permission: string; readonly at: number } | null;
   readonly agentWorking: boolean;

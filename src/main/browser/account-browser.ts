@@ -27,6 +27,7 @@ import { BLANK, Tab, type TabHost, type TabOrigin } from './tab.ts';
 import { createTabGuard } from './tab-guard.ts';
 import { isRestorableUrl, type StoredThread, tabsFile } from './tabs-file.ts';
 import { TrustedCertificates } from './trusted-certificates.ts';
+import type { TypedAddress } from './typed-address.ts';
 
 const CHANGE_DELAY_MS = 75;
 const MAX_RECENT_SITES = 4;
@@ -185,7 +186,11 @@ export class AccountBrowser {
     this.#arrange();
   }
 
-  async open(sessionID: string, address: string, { tabId, ifUnresolved }: OpenOptions): Promise<BrowserThread> {
+  async open(
+    sessionID: string,
+    address: string,
+    { tabId, ifUnresolved, schemeAdded }: OpenOptions,
+  ): Promise<BrowserThread> {
     const { webPages, logger } = this.#deps;
     const isKnown = ifUnresolved === undefined || (await isKnownHost(address, webPages.reach, logger));
     if (this.#ended) throw new BrowserUnavailable('signed-out');
@@ -195,7 +200,7 @@ export class AccountBrowser {
     chat.activate(tab);
     this.#awake.touch(tab);
     // Shown before it loads, one that sleeps would load its old address, too.
-    tab.load(isKnown ? address : ifUnresolved);
+    tab.load(isKnown ? address : ifUnresolved, schemeAdded);
     return this.thread(sessionID);
   }
 
@@ -459,7 +464,6 @@ export class AccountBrowser {
   }
 }
 
-interface OpenOptions {
+export interface OpenOptions extends Omit<TypedAddress, 'url'> {
   readonly tabId?: string;
-  readonly ifUnresolved?: string;
 }

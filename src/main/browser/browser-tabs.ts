@@ -10,7 +10,7 @@ import type {
 } from '../../shared/browser-thread.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import { accountFolder } from '../data-folder/account-paths.ts';
-import { AccountBrowser, type AccountBrowserDeps, type ShownPage } from './account-browser.ts';
+import { AccountBrowser, type AccountBrowserDeps, type OpenOptions, type ShownPage } from './account-browser.ts';
 import { AgentStage } from './agent/agent-stage.ts';
 import type { AgentTabs } from './agent/agent-tabs.ts';
 import { CallStopped, throwIfStopped } from './agent/stop-errors.ts';
@@ -32,11 +32,7 @@ export interface AgentTurns {
 export interface BrowserTabs {
   readonly agent: AgentTabs;
   readonly turns: AgentTurns;
-  open(
-    sessionID: string,
-    address: string,
-    options: { readonly tabId?: string; readonly ifUnresolved?: string },
-  ): Promise<BrowserThread>;
+  open(sessionID: string, address: string, options: OpenOptions): Promise<BrowserThread>;
   newTab(sessionID: string): Promise<BrowserThread>;
   reopenClosed(sessionID: string): Promise<BrowserThread>;
   openPresetSites(sessionID: string, sites: readonly string[]): Promise<BrowserThread>;

@@ -28,6 +28,8 @@ const BLOCKED_KINDS: Readonly<Record<string, string>> = {
   fullscreen: 'fullscreen',
   'external-app': 'external-app',
   prompt: 'prompt',
+  print: 'print',
+  'picture-in-picture': 'picture-in-picture',
 };
 
 /** Who holds the tabs and gives them their pages. */
@@ -72,6 +74,8 @@ export class Tab {
   #awake: WebView | null = null;
   #method = 'GET';
   #failure: string | null = null;
+  /** The last address that was asked for without a scheme. */
+  #schemeAddedTo: string | null = null;
   /** Another page is on its way. Until it comes, the person goes on seeing that the last one failed. */
   #isLeaving = false;
   #typedIn = false;
@@ -175,12 +179,14 @@ export class Tab {
       ...(this.presetSite !== undefined && { presetSite: this.presetSite }),
       asleep: this.#page === null,
       failure: this.#failure,
+      ...(this.#failure !== null && this.#schemeAddedTo === this.#url && { schemeAdded: true }),
       certificateUntrusted: known.certificateUntrusted || (this.#failure?.startsWith('ERR_CERT_') ?? false),
       blocked: this.#blocked,
     };
   }
 
-  load(address: string): void {
+  load(address: string, schemeAdded = false): void {
+    if (schemeAdded) this.#schemeAddedTo = address;
     // The address of a page that is there stays until the new one has come.
     if (this.#url === '') this.#url = address;
     this.#asked = address === this.#url ? null : address;
@@ -431,6 +437,7 @@ export class Tab {
     // They were another page's.
     this.#title = '';
     this.#icon = null;
+    this.#blocked = null;
   }
 
   /** Nobody needs to hear of a page that they don't see: it loads again when it is shown. */

@@ -35,9 +35,9 @@ const search = (text: string) => `https://yandex.ru/search/?text=${text}`;
 
 test.each([
   ['wiki', { url: 'http://wiki/', ifUnresolved: search('wiki') }],
-  ['example.com', { url: 'https://example.com/' }],
-  ['localhost', { url: 'https://localhost/' }],
-  ['[::1]:8080', { url: 'https://[::1]:8080/' }],
+  ['example.com', { url: 'https://example.com/', schemeAdded: true }],
+  ['localhost', { url: 'https://localhost/', schemeAdded: true }],
+  ['[::1]:8080', { url: 'https://[::1]:8080/', schemeAdded: true }],
   ['https://wiki/', { url: 'https://wiki/' }],
   ['погода', { url: search('%D0%BF%D0%BE%D0%B3%D0%BE%D0%B4%D0%B0') }],
   [' a&b c ', { url: search('a%26b%20c') }],

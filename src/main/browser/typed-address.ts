@@ -8,6 +8,8 @@ export interface TypedAddress {
   readonly url: string;
   /** Where to go when nobody knows the name in `url`. */
   readonly ifUnresolved?: string;
+  /** Nobody has asked for https. */
+  readonly schemeAdded?: true;
 }
 
 /** The web address that somebody means; a bare host is reached by https. */
@@ -36,8 +38,10 @@ export function addressOrSearch(text: string): TypedAddress | null {
   const shortName = shortNameAddress(typed);
   if (shortName !== null) return { url: shortName, ifUnresolved: searchAddress(typed) };
   const address = addressFromInput(typed);
-  if (address !== null && (hasScheme(typed) || namesHost(typed, new URL(address)))) return { url: address };
-  if (hasScheme(typed) && !/\s/.test(typed)) return null;
+  if (hasScheme(typed)) {
+    if (address !== null) return { url: address };
+    if (!/\s/.test(typed)) return null;
+  } else if (address !== null && namesHost(typed, new URL(address))) return { url: address, schemeAdded: true };
   return { url: searchAddress(typed) };
 }
 

@@ -71,7 +71,7 @@ test('a short name is opened with a search to fall back on', async () => {
   await handlers.browserOpen({ sessionID: 's1', url: 'example.com' });
   expect(calls).toEqual([
     ['s1', 'http://wiki/', { tabId: 't1', ifUnresolved: 'https://yandex.ru/search/?text=wiki' }],
-    ['s1', 'https://example.com/', {}],
+    ['s1', 'https://example.com/', { schemeAdded: true }],
   ]);
 });
 

@@ -7,5 +7,5 @@ export interface DocumentSign {
 
 export type DocumentNews =
   | { readonly kind: 'sign'; readonly sign: DocumentSign }
-  /** It wanted to start a program. */
-  | { readonly kind: 'program' };
+  /** It wanted what a browser without a window can't do: by the names of the web's Permissions API, where that has one. */
+  | { readonly kind: 'refused'; readonly what: string };

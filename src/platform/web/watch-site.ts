@@ -27,7 +27,7 @@ export function watchSite({ session }: FrameProcess, { onSign, onPermissionRefus
     if (name !== TELL_NEWS) return;
     const news = JSON.parse(payload) as DocumentNews;
     if (news.kind === 'sign') onSign(news.sign);
-    else onPermissionRefused('external-app');
+    else onPermissionRefused(news.what);
   });
   const script = { runImmediately: true };
   void Promise.all([

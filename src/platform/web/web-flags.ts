@@ -19,6 +19,8 @@ export function webFlags({ languages, scale, userAgent, proxyPort }: WebFlagOpti
   return [
     '--headless=new',
     '--no-startup-window',
+    // It would end the page's process, for want of a window to show the preview in.
+    '--disable-print-preview',
     `--accept-lang=${languages.join(',')}`,
     `--force-device-scale-factor=${scale}`,
     ...(userAgent ? [`--user-agent=${userAgent}`] : []),

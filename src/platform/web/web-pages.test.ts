@@ -40,12 +40,19 @@ const PAGES: Readonly<Record<string, string>> = {
   '/dialogs': page(`var pressed = () => say([confirm('Да?'), prompt('Имя?')].join());`),
   '/leaves': page(`var pressed = () => { setTimeout(() => {}, 0); alert('Постой'); };`),
   '/asks': page(`say('Готово'); var pressed = async () => {
+    const printed = new Promise((yes) => addEventListener('afterprint', () => yes()));
+    const whole = document.body.requestFullscreen();
+    print();
     const answer = (asked) => asked.then(() => 'да', ({ name }) => name);
     const { mediaDevices } = navigator;
     const place = new Promise((yes, no) => navigator.geolocation.getCurrentPosition(yes, () => no({ name: 'Place' })));
     mediaDevices.getUserMedia({ audio: true }).catch(() => {});
-    say((await Promise.all([mediaDevices.getDisplayMedia(), place].map(answer))).join());
+    say((await Promise.all([mediaDevices.getDisplayMedia(), place, whole, printed].map(answer))).join());
   };`),
+  '/video': page(`const drawn = document.createElement('canvas'); const seen = document.createElement('video');
+    drawn.getContext('2d').fillRect(0, 0, 9, 9); seen.srcObject = drawn.captureStream(); document.body.append(seen);
+    seen.onloadedmetadata = () => say('Готово'); seen.onleavepictureinpicture = () => say('Вернулось');
+    var pressed = () => seen.requestPictureInPicture();`),
   '/around': page(`const inner = document.createElement('iframe');
     inner.src = location.href.replace('127.0.0.1', 'localhost').replace('around', 'inner');
     inner.onload = () => say('Готово'); document.body.append(inner); var pressed;`),
@@ -88,7 +95,8 @@ const answer: RequestListener = ({ url = '', headers }, response) => {
     response.writeHead(200, { 'content-type': 'text/html' });
     response.end(`<title>${headers['accept-language']} ${headers['user-agent']}</title>`);
   } else {
-    response.setHeader('Content-Type', url.endsWith('.js') ? 'text/javascript' : 'text/html; charset=utf-8');
+    const type = { js: 'text/javascript', pdf: 'application/pdf' }[url.split('.')[1] ?? ''];
+    response.setHeader('Content-Type', type ?? 'text/html; charset=utf-8');
     response.end(PAGES[url] ?? '');
   }
 };
@@ -308,10 +316,23 @@ test('a box goes away with its page', async () => {
 test('what Chromium refuses by itself is answered at once and told', async () => {
   const shown = await visit('/asks', 'Готово');
   press(shown);
-  await says(shown.page, 'NotAllowedError,Place');
-  for (const permission of ['microphone', 'display-capture', 'geolocation']) {
+  await says(shown.page, 'NotAllowedError,Place,TypeError,да');
+  for (const permission of ['microphone', 'display-capture', 'geolocation', 'fullscreen', 'print']) {
     expect(shown.events).toContainEqual({ kind: 'permission-refused', permission });
   }
+  shown.page.close();
+});
+
+test('a video that would play where nobody sees it comes back to its page', async () => {
+  const shown = await visit('/video', 'Готово');
+  press(shown);
+  await says(shown.page, 'Вернулось');
+  expect(shown.events).toContainEqual({ kind: 'permission-refused', permission: 'picture-in-picture' });
+  shown.page.close();
+});
+
+test('a PDF has the name of its file', async () => {
+  const shown = await visit('/%D0%BE%D1%82%D1%87%D1%91%D1%82%201.pdf', 'отчёт 1.pdf');
   shown.page.close();
 });
 

@@ -10,8 +10,15 @@ const TAKEN = new Set(
 const WIDEST = 600;
 const OUTSIDE_ADDRESS = /^(?:https?|mailto):/i;
 
-/** By the elements that hold them. */
-type Diagrams = ReadonlyMap<Element, string>;
+const LOOKS = ':is(a, strong, em, s, u, sup, sub, code, [role="math"])';
+const OUTERMOST_LOOK = `${LOOKS}:not(${LOOKS} *)`;
+
+interface Wanted {
+  /** Their pictures, by the elements that hold them. */
+  readonly diagrams: ReadonlyMap<Element, string>;
+  /** The part that is taken, where it isn't all. */
+  readonly part?: Range;
+}
 
 /** Drawn texts as documents and letters take them: words, tables and pictures without the page's looks and buttons. */
 export async function answerHtml(answers: readonly Element[]): Promise<string> {
@@ -19,15 +26,34 @@ export async function answerHtml(answers: readonly Element[]): Promise<string> {
   const diagrams = await Promise.all(
     drawings.map(async (drawing) => [drawing, await diagramPicture(drawing).catch(() => '')] as const),
   );
-  return answers.map((answer) => htmlOf(answer, new Map(diagrams))).join('');
+  return answers.map((answer) => htmlOf(answer, { diagrams: new Map(diagrams) })).join('');
 }
 
-function htmlOf(node: Node, diagrams: Diagrams): string {
-  if (node instanceof Text) return escapeHtml(node.data);
+/** A part of a drawn text, at once: pictures of its diagrams would take their time. */
+export function partHtml(part: Range): string {
+  const { commonAncestorContainer: common } = part;
+  const place = common instanceof Element ? common : common.parentElement;
+  const wanted = { diagrams: new Map(), part };
+  const code = place?.closest('pre');
+  if (code && !part.toString().includes('\n')) return escapeHtml(part.toString());
+  // Items and rows are nothing without their list or table, and words look as what they stand in.
+  const whole =
+    code ??
+    place?.closest(OUTERMOST_LOOK) ??
+    (place?.matches('ul, ol, table, thead, tbody, tr') ? place.closest('ul, ol, table') : null);
+  if (whole) return htmlOf(whole, wanted);
+  // Those of a paragraph or a cell go on where they are put.
+  return Array.from((place ?? common).childNodes, (child) => htmlOf(child, wanted)).join('');
+}
+
+function htmlOf(node: Node, wanted: Wanted): string {
+  const { diagrams, part } = wanted;
+  if (part && !part.intersectsNode(node)) return '';
+  if (node instanceof Text) return escapeHtml(part ? wordsIn(node, part) : node.data);
   if (node instanceof SVGSVGElement) return diagramHtml(node, diagrams);
   if (!(node instanceof HTMLElement) || node.dataset.findSkip !== undefined) return '';
   if (node.role === 'math') return formulaHtml(node);
-  const inner = () => Array.from(node.childNodes, (child) => htmlOf(child, diagrams)).join('');
+  const inner = () => Array.from(node.childNodes, (child) => htmlOf(child, wanted)).join('');
   switch (node.tagName) {
     case 'BR':
     case 'HR':
@@ -51,6 +77,10 @@ function htmlOf(node: Node, diagrams: Diagrams): string {
     default:
       return TAKEN.has(node.tagName) ? `<${tagOf(node)}>${inner()}</${node.tagName.toLowerCase()}>` : inner();
   }
+}
+
+function wordsIn(text: Text, { startContainer, startOffset, endContainer, endOffset }: Range): string {
+  return text.data.slice(text === startContainer ? startOffset : 0, text === endContainer ? endOffset : undefined);
 }
 
 function tagOf({ tagName, dataset, attributes }: HTMLElement): string {
@@ -80,7 +110,7 @@ function pictureHtml(image: HTMLElement): string {
 }
 
 /** Icons are no part of the answer. */
-function diagramHtml(drawing: SVGSVGElement, diagrams: Diagrams): string {
+function diagramHtml(drawing: SVGSVGElement, diagrams: Wanted['diagrams']): string {
   const picture = diagrams.get(drawing);
   const width = Math.min(Math.round(drawing.viewBox.baseVal.width), WIDEST);
   return picture ? `<p><img src="${picture}" alt="Схема" width="${width}"></p>` : '';

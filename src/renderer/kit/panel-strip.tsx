@@ -30,6 +30,8 @@ export function PanelStrip({ tabs, after, maximized, onToggleMaximized, onClose,
       <nav
         ref={list}
         aria-label="Вкладки чата"
+        // Wheels turn up and down only.
+        onWheel={({ deltaX, deltaY, currentTarget }) => deltaX === 0 && currentTarget.scrollBy({ left: deltaY })}
         className="flex h-full min-w-0 flex-1 scroll-pr-18 items-center gap-1 overflow-x-auto"
       >
         {tabs}

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
@@ -100,15 +101,20 @@ beforeEach(() => {
   touched = [];
   askedFiles = [];
   chosenFiles = null;
-  page = browser.openPage();
-  page.onEvent((event) => {
+  page = openPage();
+});
+afterEach(() => page.close());
+
+function openPage(): WebPage {
+  const opened = browser.openPage();
+  opened.onEvent((event) => {
     if (event.kind === 'view') news.push(event.news);
     else if (event.kind === 'touched') touched.push(event.how);
   });
-  page.show({ width: 900, height: 700 });
-  page.input({ kind: 'focus', focused: true });
-});
-afterEach(() => page.close());
+  opened.show({ width: 900, height: 700 });
+  opened.input({ kind: 'focus', focused: true });
+  return opened;
+}
 
 async function load(path: string): Promise<void> {
   page.load(site + path);
@@ -240,6 +246,19 @@ test('letters, input methods, the clipboard and files arrive', async () => {
   page.input({ ...files, type: 'drop', paths: chosenFiles });
   await until(() => expect(told().heard).toContain('содержимое'));
   expect(copied()).toHaveLength(2);
+});
+
+test('copies are told again after the processes of all pages have died', async () => {
+  await load('/');
+  const found = execFileSync('pgrep', ['-f', `type=renderer.*${folder}`], { encoding: 'utf8' });
+  for (const pid of found.trim().split('\n')) process.kill(Number(pid), 'SIGKILL');
+  await until(() => expect(page.gone).toBe(true));
+  page = openPage();
+  await load('/');
+  await until(() => {
+    click(20, 260);
+    expect(news).toContainEqual(expect.objectContaining({ kind: 'copied', text: 'от сайта' }));
+  });
 });
 
 test.each([

@@ -1,7 +1,7 @@
 import Lock from 'lucide-react/icons/lock';
 import Search from 'lucide-react/icons/search';
 import ShieldAlert from 'lucide-react/icons/shield-alert';
-import { type KeyboardEvent, type RefObject, useState } from 'react';
+import { type KeyboardEvent, type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { MAX_TYPED_LENGTH } from '../../../shared/browser-thread.ts';
 import { mergeClasses } from '../../kit/merge-classes.ts';
 import { addressView, type Connection } from './address-view.ts';
@@ -21,6 +21,12 @@ export interface AddressBarProps {
 
 export function AddressBar({ input, value, shown, connection, onChange, onSubmit, onRevert }: AddressBarProps) {
   const [focused, setFocused] = useState(false);
+  const typed = useRef(value);
+  useLayoutEffect(() => {
+    // An address that comes by itself gives way to what is typed next, as it does to whoever comes to the field.
+    if (value !== typed.current && document.activeElement === input.current) input.current?.select();
+    typed.current = value;
+  }, [input, value]);
   const atRest = !focused && value === shown && shown !== '';
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || event.nativeEvent.isComposing || value === shown) return;
@@ -46,7 +52,10 @@ export function AddressBar({ input, value, shown, connection, onChange, onSubmit
           // One sign more is refused: an address cut short leads elsewhere.
           maxLength={MAX_TYPED_LENGTH + 1}
           value={value}
-          onChange={({ target }) => onChange(target.value)}
+          onChange={({ target }) => {
+            typed.current = target.value;
+            onChange(target.value);
+          }}
           onFocus={({ target }) => {
             setFocused(true);
             target.select();

@@ -3,6 +3,7 @@ import BellOff from 'lucide-react/icons/bell-off';
 import CameraOff from 'lucide-react/icons/camera-off';
 import MapPinOff from 'lucide-react/icons/map-pin-off';
 import MicOff from 'lucide-react/icons/mic-off';
+import Printer from 'lucide-react/icons/printer';
 import ShieldOff from 'lucide-react/icons/shield-off';
 import TextCursor from 'lucide-react/icons/text-cursor';
 import X from 'lucide-react/icons/x';
@@ -24,6 +25,13 @@ const ASKED_FOR: Readonly<Record<string, string>> = {
   fullscreen: 'полноэкранный режим',
   'external-app': 'открыть приложение на компьютере',
   download: 'скачивание файла',
+  'picture-in-picture': 'видео поверх окон',
+};
+
+/** What works in an ordinary browser only. */
+const LEFT_TO_OTHERS: Readonly<Record<string, string>> = {
+  prompt: 'Сайт хотел спросить текст — откройте страницу в обычном браузере',
+  print: 'Напечатать можно в обычном браузере',
 };
 
 const ICONS: Readonly<Record<string, LucideIcon>> = {
@@ -33,6 +41,7 @@ const ICONS: Readonly<Record<string, LucideIcon>> = {
   location: MapPinOff,
   notifications: BellOff,
   prompt: TextCursor,
+  print: Printer,
 };
 
 interface BrowserBlockedNoticeProps {
@@ -56,6 +65,7 @@ export function BrowserBlockedNotice({ blocked, onOpenOutside }: BrowserBlockedN
 
   const { permission } = blocked;
   const Icon = ICONS[permission] ?? ShieldOff;
+  const leftToOthers = LEFT_TO_OTHERS[permission];
   return (
     <div
       role="status"
@@ -63,11 +73,9 @@ export function BrowserBlockedNotice({ blocked, onOpenOutside }: BrowserBlockedN
     >
       <Icon aria-hidden="true" size={16} className="shrink-0 text-muted-foreground" />
       <p className="min-w-0 flex-1 py-1">
-        {permission === 'prompt'
-          ? 'Сайт хотел спросить текст — откройте страницу в обычном браузере'
-          : `Сайт запросил ${ASKED_FOR[permission] ?? 'разрешение'} — заблокировано`}
+        {leftToOthers ?? `Сайт запросил ${ASKED_FOR[permission] ?? 'разрешение'} — заблокировано`}
       </p>
-      {permission === 'prompt' && (
+      {leftToOthers && (
         <Button look="outline" size="small" onClick={onOpenOutside}>
           Открыть в обычном браузере
         </Button>

@@ -12,16 +12,16 @@ const ICONS = {
 } satisfies Record<LoadProblem['kind'], React.ReactNode>;
 
 interface BrowserErrorPageProps {
-  readonly tab: Pick<BrowserTab, 'url' | 'canGoBack'>;
+  readonly tab: Pick<BrowserTab, 'url' | 'canGoBack' | 'schemeAdded'>;
   readonly failure: string;
-  readonly onRetry: () => void;
+  readonly onOpen: (address: string) => void;
   readonly onBack: () => void;
   readonly onTrust: () => void;
 }
 
 /** In the place of a page that didn't load. */
-export function BrowserErrorPage({ tab, failure, onRetry, onBack, onTrust }: BrowserErrorPageProps) {
-  const { kind, title, lead, host } = loadProblem(failure, tab.url);
+export function BrowserErrorPage({ tab, failure, onOpen, onBack, onTrust }: BrowserErrorPageProps) {
+  const { kind, title, lead, host, insecure } = loadProblem(failure, tab);
   return (
     <div role="alert" className="flex h-full flex-col items-center overflow-y-auto px-6 py-10">
       <div className="my-auto flex max-w-md flex-col items-center gap-3 text-center">
@@ -42,11 +42,21 @@ export function BrowserErrorPage({ tab, failure, onRetry, onBack, onTrust }: Bro
             </Button>
           )}
           {kind === 'failed' && (
-            <Button look="primary" onClick={onRetry}>
+            <Button look="primary" onClick={() => onOpen(tab.url)}>
               Повторить
             </Button>
           )}
+          {insecure !== null && (
+            <Button look="outline" onClick={() => onOpen(insecure)}>
+              Открыть по http://
+            </Button>
+          )}
         </div>
+        {insecure !== null && (
+          <p className="text-caption text-balance text-muted-foreground">
+            Внутренние сайты бывают открыты только по http://, без защиты соединения.
+          </p>
+        )}
         {kind === 'certificate' && (
           <p className="text-caption text-muted-foreground">Исключение действует до перезапуска Orvanta.</p>
         )}

@@ -192,7 +192,8 @@ test('while the account isn’t known the panel says so, and the tabs come by th
 });
 
 test('what went wrong with a page is said in its place, with the way on', async () => {
-  await openChats({ answers: { browserNavigate: () => null, browserTrustCertificate: () => null } });
+  const browserOpen = () => success(thread());
+  await openChats({ answers: { browserNavigate: () => null, browserTrustCertificate: () => null, browserOpen } });
   await userEvent.click(button('Открыть браузер'));
   const problem = panel.getByRole('alert');
   const failed = (failure: string, more: Partial<BrowserTab> = {}) =>
@@ -201,6 +202,13 @@ test('what went wrong with a page is said in its place, with the way on', async 
   failed('ERR_NAME_NOT_RESOLVED');
   await expect.element(problem).toHaveTextContent('Сайт не найденНе удалось найти wiki.example.org. Проверьте адрес.');
   await expect.element(problem.getByRole('button', { name: 'Повторить' })).toBeVisible();
+  const plain = problem.getByRole('button', { name: 'Открыть по http://' });
+  failed('ERR_CONNECTION_REFUSED');
+  await expect.element(problem).toHaveTextContent('wiki.example.org не отвечает');
+  await expect.element(plain).not.toBeInTheDocument();
+  failed('ERR_CONNECTION_REFUSED', { schemeAdded: true });
+  await userEvent.click(plain);
+  expect(main.received('browserOpen')).toMatchObject([{ url: 'http://wiki.example.org/' }]);
   failed('address-closed', { canGoBack: false });
   await expect.element(problem).toHaveTextContent('Адрес закрыт');
   expect(problem.getByRole('button').elements()).toEqual([]);
@@ -211,6 +219,32 @@ test('what went wrong with a page is said in its place, with the way on', async 
   const tab = { sessionID: 'Отчёт', tabId: 'wiki' };
   expect(main.received('browserNavigate')).toEqual([{ ...tab, action: 'back' }]);
   expect(main.received('browserTrustCertificate')).toEqual([tab]);
+});
+
+test('what is typed after an address that failed takes its place', async () => {
+  await openChats({
+    answers: {
+      browserThread: () => thread(browserTab('wiki', { failure: 'ERR_CONNECTION_REFUSED' })),
+      browserOpen: () => success(thread(browserTab('wiki', { url: 'https://a.example/', failure: 'ERR_FAILED' }))),
+    },
+  });
+  await press('l');
+  await userEvent.keyboard('a.example{Enter}');
+  await expect.element(address).toHaveValue('https://a.example/');
+  await userEvent.keyboard('b.example');
+  await expect.element(address).toHaveValue('b.example');
+});
+
+test('the wheel scrolls the tabs that have no room', async () => {
+  await openChats({
+    answers: { browserThread: () => thread(...Array.from('абвгдежзиклмнопрст', (id) => browserTab(id))) },
+  });
+  await userEvent.click(button('Открыть браузер'));
+  const tabs = panel.getByRole('navigation', { name: 'Вкладки чата' });
+  await expect.poll(() => tabs.element().scrollLeft).toBeGreaterThan(100);
+  const end = tabs.element().scrollLeft;
+  await userEvent.wheel(tabs, { delta: { y: -100 } });
+  await expect.poll(() => tabs.element().scrollLeft).toBe(end - 100);
 });
 
 test('what a site was refused is told for eight seconds, and once', async () => {

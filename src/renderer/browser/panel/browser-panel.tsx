@@ -101,7 +101,7 @@ export function BrowserPanel({ maximized, onToggleMaximized, onClose, ...chat }:
               <BrowserErrorPage
                 tab={tab}
                 failure={tab.failure}
-                onRetry={() => void browser.open(tab.url)}
+                onOpen={(address) => void browser.open(address)}
                 onBack={() => browser.navigate('back')}
                 onTrust={browser.trust}
               />

@@ -8,6 +8,8 @@ export interface LoadProblem {
   readonly lead: string;
   /** As it stands in the lead; null when it doesn't. */
   readonly host: string | null;
+  /** The same address by http, where the site may be had so, and nobody has asked for https; null elsewhere. */
+  readonly insecure: string | null;
 }
 
 type Words = readonly [title: string, lead: (host: string) => string];
@@ -48,7 +50,13 @@ const SUSPICIOUS: Words = [
 ];
 const HOME_MADE_CODES = ['ERR_CERT_AUTHORITY_INVALID', 'ERR_CERT_DATE_INVALID'];
 
-export function loadProblem(failure: string, url: BrowserTab['url']): LoadProblem {
+/** Https has nothing to do with these. */
+const NOT_BY_SCHEME = ['ERR_NAME_NOT_RESOLVED', 'ERR_INTERNET_DISCONNECTED', 'crashed'];
+
+export function loadProblem(
+  failure: string,
+  { url, schemeAdded }: Pick<BrowserTab, 'url' | 'schemeAdded'>,
+): LoadProblem {
   const host = hostOfAddress(url);
   const kind = failure.startsWith('ERR_CERT_') ? 'certificate' : failure === 'address-closed' ? 'closed' : 'failed';
   const words = {
@@ -58,5 +66,7 @@ export function loadProblem(failure: string, url: BrowserTab['url']): LoadProble
   };
   const [title, leadOf] = words[kind];
   const lead = leadOf(host ?? 'сайт');
-  return { kind, title, lead, host: host !== null && lead.includes(host) ? host : null };
+  const insecure =
+    schemeAdded && kind === 'failed' && !NOT_BY_SCHEME.includes(failure) ? url.replace(/^https:/, 'http:') : null;
+  return { kind, title, lead, host: host !== null && lead.includes(host) ? host : null, insecure };
 }

@@ -25,6 +25,7 @@ import { SearchPalette } from '../../sidebar/search/search-palette.tsx';
 import { Sidebar, SidebarScope } from '../../sidebar/sidebar.tsx';
 import { SpiritLayer } from '../../spirit/spirit-layer.tsx';
 import { useSelected } from '../../state/observable.ts';
+import { useCopyPassages } from '../../turn/feed/copy-passages.ts';
 import { useSelectConversation } from '../../turn/feed/select-conversation.ts';
 import { AccountMenu } from '../account-menu.tsx';
 import { EngineStallBanner } from '../engine/engine-trouble.tsx';
@@ -123,6 +124,7 @@ function Workspace({ state }: { state: SessionState }) {
     };
   }, [start, skills, connectors, requests, followDeletions]);
   useSelectConversation();
+  useCopyPassages();
   useNotices(start);
   useBrowserAgentMode(open);
   const runningTurns = useLive(countRunningTurns);

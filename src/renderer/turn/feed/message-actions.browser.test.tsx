@@ -1,9 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import { type Locator, page, userEvent } from 'vitest/browser';
+import { renderHook } from 'vitest-browser-react';
 import { readClock, subscribeToClock } from '../../state/now.ts';
 import { messageField } from '../../testing/message-field.ts';
 import { answered, asked, openThread } from '../../testing/open-thread.tsx';
 import { read, text } from '../../testing/test-parts.ts';
+import { useCopyPassages } from './copy-passages.ts';
 
 const questions = page.getByRole('article', { name: 'Вы' });
 const answers = page.getByRole('article', { name: 'Ассистент' });
@@ -130,6 +132,40 @@ test('an answer is copied as it was written, and beside it as it is drawn, for d
       '<p><sup>1</sup> Без НДС</p>',
     ].join(''),
   );
+});
+
+test('a marked passage is copied without the looks and buttons of the program', async () => {
+  const source = `# Итог\n*Рост **велик***\n\n- раз\n- два\n\n|Месяц|\n|---|\n|Март|\n\n\`\`\`ts\nconst a = 1;\n\`\`\`\n\nКонец`;
+  await renderHook(useCopyPassages);
+  await openThread([asked('Что там?\nИ как?'), answered([text(source)])]);
+  await expect.element(answers).toHaveTextContent('Конец');
+  let copied: readonly (string | undefined)[] = [];
+  const hear = ({ clipboardData }: ClipboardEvent) => {
+    copied = ['text/plain', 'text/html'].map((type) => clipboardData?.getData(type));
+  };
+  addEventListener('copy', hear);
+  const place = (words: string): [Text, number] => {
+    const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+    let offset = -1;
+    while (offset < 0 && texts.nextNode()) offset = (texts.currentNode as Text).data.indexOf(words);
+    return [texts.currentNode as Text, offset];
+  };
+  const copy = (first: string, last: string) => {
+    const [end, offset] = place(last);
+    getSelection()?.setBaseAndExtent(...place(first), end, offset + last.length);
+    document.execCommand('copy');
+    return copied;
+  };
+  expect(copy('Ито', 'Ито')).toEqual(['Ито', 'Ито']);
+  expect(copy('ели', 'ели')[1]).toBe('<em><strong>ели</strong></em>');
+  expect(copy('аз', 'два')[1]).toBe('<ul><li>аз</li><li>два</li></ul>');
+  expect(copy('как?', 'Рост')[1]).toBe('<div>как?</div><div><h1>Итог</h1><p><em>Рост</em></p></div>');
+  const table = '<table border="1" cellspacing="0" cellpadding="4"><tbody><tr><td>Март</td></tr></tbody></table>';
+  expect(copy('Март', 'Кон')).toEqual([
+    expect.not.stringContaining('ts'),
+    `${table}<pre><code>const a = 1;\n</code></pre><p>Кон</p>`,
+  ]);
+  removeEventListener('copy', hear);
 });
 
 test('an answer is copied without its steps, written again, or made the end of a new chat', async () => {
