@@ -43,7 +43,7 @@ export function forwardRequests(connect: (address: URL) => Promise<Connection>) 
   };
 }
 
-function passOn(asked: IncomingMessage, answer: ServerResponse, address: URL, { proxy, agent }: Lane): void {
+function passOn(asked: IncomingMessage, answer: ServerResponse, address: URL, { proxy, agent, socket }: Lane): void {
   const onward = request({
     method: asked.method,
     path: proxy ? address.href : `${address.pathname}${address.search}`,
@@ -54,9 +54,9 @@ function passOn(asked: IncomingMessage, answer: ServerResponse, address: URL, { 
   });
   const cut = () => {
     onward.destroy();
-    asked.socket.destroy();
+    if (!answer.writableFinished) asked.socket.destroy();
   };
-  onward.once('error', cut);
+  onward.on('error', cut);
   onward.once('response', (response) => {
     answer.sendDate = false;
     try {
@@ -70,9 +70,17 @@ function passOn(asked: IncomingMessage, answer: ServerResponse, address: URL, { 
     pipeline(response, answer, (error) => error && cut());
   });
   answer.once('close', () => {
-    if (!answer.writableFinished) onward.destroy();
+    if (!answer.writableFinished) {
+      onward.destroy();
+    } else if (!asked.complete) {
+      // Chromium reads the answer only once it has sent everything, also what the site no longer waits for.
+      asked.unpipe(onward);
+      asked.resume();
+      socket.destroy();
+    }
   });
-  pipeline(asked, onward, (error) => error && cut());
+  asked.on('error', cut);
+  asked.pipe(onward);
 }
 
 const BETWEEN_NEIGHBOURS = /^(connection|keep-alive|proxy-.*)$/i;

@@ -119,6 +119,33 @@ test('an answer that Node reads but can’t write costs its request alone', asyn
   await expect(ask(await startProxy(), `http://site.test:${port}/`)).rejects.toThrow('socket hang up');
 });
 
+test('an upload that is answered before its end holds up nothing, also when it is given up', async () => {
+  const port = await listen(createServer((_, answer) => void answer.end('enough')));
+  const proxy = await startProxy();
+  const half = Buffer.alloc(10_000_000);
+  const client = createConnection(proxy.port, '127.0.0.1');
+  let said = '';
+  client.on('data', (data) => {
+    said += data;
+  });
+  const begin = (method: string, length: number) =>
+    client.write(
+      `${method} http://site.test:${port}/ HTTP/1.1\r\nHost: site.test:${port}\r\n` +
+        `Proxy-Authorization: ${secretOf(proxy)}\r\nContent-Length: ${length}\r\n\r\n`,
+    );
+  const answers = (count: number) => expect.poll(() => said.split('enough').length - 1).toBe(count);
+  begin('POST', 2 * half.length);
+  client.write(half);
+  await answers(1);
+  client.write(half);
+  begin('GET', 0);
+  await answers(2);
+  begin('POST', 2 * half.length);
+  client.write(half);
+  await answers(3);
+  client.destroy();
+});
+
 test('nobody without the secret gets anywhere', async () => {
   const port = await startEcho();
   const proxy = await startProxy();
