@@ -22,6 +22,8 @@ export type BrowserOutcome =
   | 'person-undecided'
   /** It would have waited for their decision, but no button waits for one. */
   | 'nothing-handed-over'
+  /** The button that waited for them has gone, or its page. */
+  | 'handover-gone'
   | 'taken-over'
   | 'turn-stopped'
   | 'consent-needed'

@@ -23,7 +23,8 @@ export class Handoff {
   private readonly stage: Stage;
   private readonly button: FollowedButton;
   private element: Element;
-  private readonly name: string;
+  private name: string;
+  private readonly message: string;
   private heard = new AbortController();
   private missedAt: number | null = null;
   /** It isn't known yet what has come of the old values. */
@@ -40,12 +41,10 @@ export class Handoff {
     this.element = element;
     const { spirit, fields, hooks } = stage;
     this.name = button.name;
+    this.message = message;
     fields.markFilled(element);
-    const text = this.name
-      ? message.replace(ASKED, () => `Проверьте данные. Нажать «${this.name}» можете только вы.`)
-      : message;
     spirit.hideConfirm();
-    const bubble = new ConfirmBubble(spirit.layer, element, text, fields.filled);
+    const bubble = new ConfirmBubble(spirit.layer, element, this.textFor(this.name), fields.filled);
     bubble.addButton(undoLabel, () => this.decide('undo'));
     if (okLabel) bubble.addButton(okLabel, () => this.decide('ok'));
     spirit.confirm = bubble;
@@ -84,18 +83,36 @@ export class Handoff {
     this.stage.spirit.hideConfirm();
   }
 
+  private textFor(name: string): string {
+    return name
+      ? this.message.replace(ASKED, () => `Проверьте данные. Нажать «${name}» можете только вы.`)
+      : this.message;
+  }
+
+  /** Many have a sum written on them, which goes by what is chosen. */
+  private renameAfterButton(): void {
+    const { name } = this.button;
+    if (!name || name === this.name) return;
+    this.name = name;
+    this.stage.spirit.confirm?.say(this.textFor(name));
+    this.stage.hooks.handoff?.({ state: 'open', name, n: 0 });
+  }
+
   private listen(): void {
     const { element, stage } = this;
     this.heard.abort();
     this.heard = new AbortController();
     element.setAttribute('data-spirit', 'await');
+    stage.spirit.showMarks(stage.hooks.everywhere?.('[data-spirit]') ?? [element]);
     // Before the page's own listeners, which may keep the press for themselves.
     element.ownerDocument.defaultView?.addEventListener(
       'click',
       (press) => {
         const isPerson = press.isTrusted && (stage.hooks.isPerson?.() ?? true);
         const now = isPerson && this.button.now(true);
-        if (now && press.composedPath().includes(now)) this.decide('ok');
+        if (!now || !press.composedPath().includes(now)) return;
+        this.renameAfterButton();
+        this.decide('ok');
       },
       { capture: true, signal: this.heard.signal },
     );
@@ -111,6 +128,7 @@ export class Handoff {
       return;
     }
     this.missedAt = null;
+    this.renameAfterButton();
     if (element === this.element) return;
     this.element = element;
     this.stage.spirit.confirm?.pointAt(element);

@@ -26,6 +26,7 @@ interface Covered {
 /** What a person is told beside the button that only they may press. */
 export class ConfirmBubble {
   readonly node = document.createElement('div');
+  private readonly text = document.createElement('span');
   private element: Element;
   private readonly layer: HTMLElement;
   /** What the person is to look over. */
@@ -41,19 +42,24 @@ export class ConfirmBubble {
     this.layer = layer;
     this.filled = filled;
     this.node.className = 'spirit-confirm';
-    const text = document.createElement('span');
-    text.className = 'msg';
-    text.textContent = message;
-    this.node.append(text);
+    this.text.className = 'msg';
+    this.node.append(this.text);
+    this.say(message);
     layer.append(this.node);
     this.pointAt(element);
+  }
+
+  say(message: string): void {
+    this.text.textContent = message;
   }
 
   /** Also at another one, once the site has drawn its button anew. */
   pointAt(element: Element): void {
     this.element = element;
     const { x, y } = boxOf(element);
-    const controls = new Set([...document.querySelectorAll(CONTROLS), ...this.filled]);
+    // It may stand in a frame, among fields of its own.
+    const pages = [document, element.ownerDocument];
+    const controls = new Set([...pages.flatMap((page) => [...page.querySelectorAll(CONTROLS)]), ...this.filled]);
     controls.delete(element);
     this.others = [...controls].flatMap((control) => {
       const box = boxOf(control);
@@ -141,7 +147,7 @@ export class ConfirmBubble {
     const button = this.node.querySelector('button');
     const box = button?.getBoundingClientRect() ?? new DOMRect();
     return {
-      text: this.node.querySelector('.msg')?.textContent ?? '',
+      text: this.text.textContent,
       undo: {
         x: Math.round(box.x + box.width / 2),
         y: Math.round(box.y + box.height / 2),

@@ -98,3 +98,22 @@ export function styleSheet(css: string): CSSStyleSheet {
 export function adoptSheet(root: Document | ShadowRoot, sheet: CSSStyleSheet): void {
   if (!root.adoptedStyleSheets.includes(sheet)) root.adoptedStyleSheets = [...root.adoptedStyleSheets, sheet];
 }
+
+const sheetsOfFrames = new WeakMap<Document, CSSStyleSheet>();
+
+/** Shows the marks also in frames and components: the styles of the page don't reach there. */
+export function showMarks(marked: Iterable<Element>, ofPage: CSSStyleSheet, css: string): void {
+  for (const element of marked) {
+    const { ownerDocument: page } = element;
+    const view = page.defaultView as (Window & typeof globalThis) | null;
+    if (!view) continue;
+    let sheet = page === document ? ofPage : sheetsOfFrames.get(page);
+    if (!sheet) {
+      // No document takes the sheet of another one.
+      sheet = new view.CSSStyleSheet();
+      sheet.replaceSync(css);
+      sheetsOfFrames.set(page, sheet);
+    }
+    adoptSheet(element.getRootNode() as Document | ShadowRoot, sheet);
+  }
+}

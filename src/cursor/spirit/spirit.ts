@@ -5,7 +5,7 @@ import type { SpiritPicture } from './dot-picture.ts';
 import { clamp, sstep } from './easing.ts';
 import { showRipple } from './ripple.ts';
 import { SpiritBody, type SpiritMods, type SpiritParams } from './spirit-body.ts';
-import { adoptSheet, layerCss, pageCss, styleSheet } from './spirit-styles.ts';
+import { adoptSheet, layerCss, pageCss, showMarks, styleSheet } from './spirit-styles.ts';
 import { highlight } from './text-map.ts';
 
 export type Pair = readonly [number, number];
@@ -103,6 +103,10 @@ export class Spirit extends SpiritBody {
     const root = this.layer.getRootNode();
     if (root instanceof Document || root instanceof ShadowRoot) adoptSheet(root, this.layerSheet);
     this.resize();
+  }
+
+  showMarks(marked: Iterable<Element>): void {
+    showMarks(marked, this.pageSheet, pageCss(this.P.color));
   }
 
   private readonly resize = () => {

@@ -139,8 +139,13 @@ test('a hand-over stays with its button when the site draws that anew, and ends 
   pick('#own').innerHTML = '<i></i>';
   setTimeout(() => (pick('#own').innerHTML = button), 300);
   await vi.waitFor(() => expect(pick('#own button').dataset.spirit).toBe('await'));
+  pick('#own button').textContent = 'Удалить 2';
+  await vi.waitFor(() => expect(messages.at(-1)).toMatchObject({ state: 'open', name: 'Удалить 2' }));
+  expect((await ask('state', {}))?.plaque?.text).toContain('«Удалить 2»');
   await userEvent.click(pick('#own button'));
   expect(await first.decided).toBe('ok');
+  expect(messages).toContainEqual({ kind: 'handoff', state: 'ok', name: 'Удалить 2', n: 0 });
+  pick('#own button').textContent = 'Удалить';
 
   const second = await handOver();
   pick('#own').remove();
@@ -151,6 +156,16 @@ test('a hand-over stays with its button when the site draws that anew, and ends 
   document.body.innerHTML = '<label>Уведомления <input type="checkbox" role="switch"></label>';
   void ask('push', { step: { primitive: 'handoff', target: 'input' } });
   await vi.waitFor(() => expect(messages.at(-1)).toMatchObject({ state: 'open', name: 'Уведомления' }));
+});
+
+test('marks a button that waits for the person also in a frame', async () => {
+  document.body.innerHTML = '<iframe srcdoc="<button>Отправить</button>"></iframe>';
+  const frame = pick<HTMLIFrameElement>('iframe');
+  await vi.waitFor(() => expect(frame.contentDocument?.querySelector('button')).toBeTruthy());
+  const button = frame.contentDocument!.querySelector('button')!;
+  void ask('push', { step: { primitive: 'handoff', target: { text: 'Отправить' } } });
+  await vi.waitFor(() => expect(button.dataset.spirit).toBe('await'));
+  expect(frame.contentWindow!.getComputedStyle(button).boxShadow).not.toBe('none');
 });
 
 test('what is said beside a button lies over a modal dialog, within reach, and covers no field that was filled in', async () => {

@@ -54,6 +54,8 @@ function commandsOf({ elements }: PageScan, dialog: Element | undefined): Scanne
   return elements.filter(({ element, kind, context }) => {
     if (context.hidden || context.dialog !== (dialog ?? null)) return false;
     if (!dialog && /^(?:шапка|подвал)$/.test(context.area.kind)) return false;
+    // It is content: a table of them would bury the commands.
+    if (element.getAttribute('role') === 'gridcell') return false;
     return kind === 'b' || kind === 'B' || /^(?:menuitem|tab)$/.test(element.getAttribute('role') ?? '');
   });
 }

@@ -11,6 +11,8 @@ const ROLES = new Map([
 ]);
 const FIELD_ROLES = new Map(kinds('f', 'textbox combobox searchbox slider spinbutton listbox'));
 
+const OWN_CONTROLS = 'a[href], button, input, select, textarea, [role="button"], [role="link"], [role="checkbox"]';
+
 function kinds(kind: ElementKind, roles: string): [string, ElementKind][] {
   return roles.split(' ').map((role) => [role, kind]);
 }
@@ -19,7 +21,8 @@ function kinds(kind: ElementKind, roles: string): [string, ElementKind][] {
 export function kindOf(element: Element): ElementKind | null {
   const role = element.getAttribute('role');
   const byRole = role && ROLES.get(role);
-  if (byRole) return byRole;
+  // In a table the links and buttons within a cell are what is pressed.
+  if (byRole && !(role === 'gridcell' && element.querySelector(OWN_CONTROLS))) return byRole;
   switch (element.localName) {
     case 'a': {
       const address = element.getAttribute('href')?.trim();

@@ -18,7 +18,7 @@ function longName(element: Element, whole: boolean): string {
   const picture = element.localName === 'img' ? element : element.querySelector('img[alt], img[title]');
   return (
     labelOf(element) ||
-    fieldLabel(element) ||
+    fieldLabel(element, whole) ||
     (isEditable(element) && isSecretField(element) ? '' : textOf(element, whole)) ||
     cleanText(picture?.getAttribute('alt') || picture?.getAttribute('title')) ||
     cleanText(element.getAttribute('title')) ||
@@ -35,11 +35,12 @@ export function labelOf(element: Element): string {
   return label || cleanText(namedBy(element, 'aria-labelledby').map(shownText).join(' '));
 }
 
-function fieldLabel(element: Element): string {
-  const label = firstLabel(element);
+function fieldLabel(element: Element, whole: boolean): string {
+  // One that has left the page knows its label no more.
+  const label = firstLabel(element) ?? (whole && 'labels' in element ? element.closest('label') : null);
   if (!label) return '';
-  const text = shownText(label);
-  return label.contains(element) ? cleanText(text.replace(cleanText(element.textContent), '')) : text;
+  const text = shownText(label) || textOf(label, whole);
+  return label.contains(element) ? cleanText(text.replace(renderedText(element), '')) : text;
 }
 
 /** The text of an element as a person sees it; that of one which isn't drawn at all is whole. */

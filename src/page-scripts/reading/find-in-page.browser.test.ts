@@ -40,9 +40,11 @@ test('lists where one can go: by areas, of one area, for a goal', async () => {
 });
 
 test('knows the pages of a site that has them behind a "#"', async () => {
-  document.body.innerHTML = `<a href="#/orders">Заказы</a> <a href="#!/bills">Счета</a> <a href="#/orders">Все заказы</a> <a href="#top">Наверх</a>`;
-  expect(await ask('links', {})).toMatch(/^ссылок 2 .* 2\n§ начало \(2\): \[l\d+ Заказы\] \[l\d+ Счета\]$/);
-  expect(await ask('look', {})).toMatch(/\[l\d+ Заказы\] \[l\d+ Счета\]/);
+  document.body.innerHTML = `<a href="#/orders">Заказы</a> <a href="#!/bills">Счета</a> <a href="#inbox">Почта</a>
+    <a href="#/orders">Все заказы</a> <a href="#top">Наверх</a> <a href="#%D0%B0">Глава</a><i id="а"></i>`;
+  const links = String.raw`\[l\d+ Заказы\] \[l\d+ Счета\] \[l\d+ Почта\]`;
+  expect(await ask('links', {})).toMatch(new RegExp(`^ссылок 3 .* 3\n§ начало \\(3\\): ${links}$`));
+  expect(await ask('look', {})).toMatch(new RegExp(links));
 });
 
 test('finds a phrase that the source breaks over lines', async () => {

@@ -22,7 +22,7 @@ export function windowOver(cover: Element): Element | null {
   return null;
 }
 
-export const windowName = (window: Element) => shortText(titleOf(window) || window.textContent, NAME_CHARS);
+export const windowName = (window: Element) => shortText(titleOf(window) || renderedText(window), NAME_CHARS);
 
 const CLOSE = /^(?:✕|×|x|закрыть|close)$/i;
 /** By these the person agrees to nothing. */

@@ -2,7 +2,7 @@ import { boxOf } from '../../cursor/spirit/box-of.ts';
 import { groupBy } from '../../shared/group-by.ts';
 import { shownText } from './element-names.ts';
 import type { PageScan } from './page-scan.ts';
-import { CELLS, TABLES } from './text-blocks.ts';
+import { CELLS, cellAt, TABLES } from './text-blocks.ts';
 
 export interface GridCell {
   readonly element: Element;
@@ -60,6 +60,8 @@ export function findGrids({ elements, images }: PageScan): IconGrid[] {
 function isOfTable(host: Element, alike: readonly GridCell[]): boolean {
   const cells = host.matches(TABLES) ? host.querySelectorAll(CELLS).length : 0;
   if (cells === 0 || cells > 2 * alike.length) return cells > 0;
+  // A board has one thing in each cell.
+  if (new Set(alike.map(({ element }) => cellAt(element))).size < alike.length) return true;
   return 2 * alike.filter(({ element }) => shownText(element).length > SIGN_CHARS).length > alike.length;
 }
 

@@ -101,6 +101,11 @@ test.each([
     '<div style="position: fixed; inset: 0"><p class="modal" style="position: absolute; inset: 9%">Да</p></div>',
   ],
   ['a dialog at the edge that bars the page', 'window', `${SHADE}<div role="dialog" style="${AT_EDGE}">Да</div>`],
+  [
+    'one that calls itself modal, with the page free behind it',
+    'page',
+    `<div style="position: absolute; inset: 0"></div><div role="dialog" aria-modal="true" style="${AT_EDGE}">Да</div>`,
+  ],
   ['a modal one at the edge', 'window', `<div role="dialog" aria-modal="true" style="${AT_EDGE}">Да</div>`],
 ])('%s leaves to be told: the %s', async (_, told, html) => {
   show(`<p>Страница</p>${html}`);
@@ -145,6 +150,11 @@ test.each([
     '<button aria-expanded="false">Ещё</button><input type="hidden"><input type="hidden"><input type="hidden">',
     ['Адрес', expect.stringMatching(/^\[b\d+ Ещё\]$/)],
   ],
+  [
+    'the links within the cells of a grid',
+    '<div role="grid"><a role="gridcell" tabindex="-1">1</a><div role="gridcell"><a href="/1">Заказ</a></div></div>',
+    ['Адрес', expect.stringMatching(/^\[b\d+ 1\] .*\[l\d+ Заказ\]$/)],
+  ],
   ['the shade behind a dialog', '<div class="overlay" style="position: fixed; inset: 0"></div>', ['Адрес']],
   [
     'a box to tick whose label is drawn in its place',
@@ -154,7 +164,7 @@ test.each([
   ['words side by side', '<b>Январь</b> <b>2027</b><br>год', ['Адрес', 'Январь 2027 год']],
   [
     'what is wrong with a field',
-    '<a href="#zip">Укажите индекс</a><a href="#text">Глава</a><input id="zip" type="hidden">',
+    '<a href="#zip">Укажите индекс</a><a href="#text">Глава</a><i id="text"></i><input id="zip" type="hidden">',
     ['Адрес', expect.stringMatching(/^\[l\d+ Укажите индекс\]$/)],
   ],
 ])('reads %s', async (_, html, lines) => {

@@ -65,6 +65,7 @@ test.each<[string, () => void, string[]]>([
   ['code that the page draws', () => (find('#code b').textContent = '481516'), []],
   ['secret text that is gone', () => find('[contenteditable]').remove(), ['− [f5 …]']],
   ['gone button', () => find('#save').remove(), ['− [b1 Сохранить]']],
+  ['gone field', () => find('label').remove(), ['− [f3 Подписка]']],
   ['gone link that was never shown', () => find('#help').remove(), []],
   ['text of 200', () => (find('article').textContent = 'а '.repeat(100)), []],
   ['text of 201', () => (find('article').textContent = `${'а '.repeat(100)}б`), ['текст страницы: +201 симв.']],

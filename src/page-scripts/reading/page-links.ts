@@ -36,11 +36,10 @@ export function addressOf(element: Element): LinkAddress | null {
   const link = element as HTMLAnchorElement;
   const written = element.getAttribute('href');
   if (written === null || typeof link.href !== 'string') return null;
-  const isPage = isRoute(link.hash);
+  const isHere = link.hash !== '' && withoutFragment(link.href) === withoutFragment(location.href);
+  const isPage = isRoute(link.hash) || (isHere && isUnknownPlace(link));
   const key = isPage ? link.href : withoutFragment(link.href);
-  const isPlace =
-    (written.length > 1 && written.startsWith('#') && written !== '#!') ||
-    (link.hash && key === withoutFragment(location.href));
+  const isPlace = (written.length > 1 && written.startsWith('#') && written !== '#!') || isHere;
   const junk =
     isPlace && !isPage
       ? 'якорь'
@@ -51,6 +50,22 @@ export function addressOf(element: Element): LinkAddress | null {
           : null;
   const { host } = link;
   return { key, junk, external: host !== '' && host !== location.host && siteOf(host) !== siteOf(location.host) };
+}
+
+/** Some sites call their pages so: "#inbox". */
+function isUnknownPlace({ hash, ownerDocument: page }: HTMLAnchorElement): boolean {
+  const name = hash.slice(1);
+  if (!name || /^top$/i.test(name)) return false;
+  const names = [name, decoded(name)];
+  return !names.some((each) => page.getElementById(each) || page.getElementsByName(each).length > 0);
+}
+
+function decoded(name: string): string {
+  try {
+    return decodeURIComponent(name);
+  } catch {
+    return name;
+  }
 }
 
 const siteOf = (host: string) => host.split('.').slice(-2).join('.');

@@ -175,7 +175,7 @@ export function scanPage(options: ScanOptions = {}): PageScan {
   /** Since the last text: an inline element's neighbour would otherwise be read as one word with it. */
   let gap = '';
   const part = (tag: string) => {
-    if (LINES.has(tag)) gap ||= LINE_BREAK;
+    if (LINES.has(tag)) gap = gap.includes(LINE_BREAK) ? gap : LINE_BREAK;
     else if (BREAKING.has(tag)) gap ||= ' ';
   };
 
@@ -205,8 +205,11 @@ export function scanPage(options: ScanOptions = {}): PageScan {
     if (SKIPPED.has(tag) || isOwnLayer(element)) return;
     if (tag === 'input' && (element as HTMLInputElement).type === 'hidden') return;
     let context = above;
+    let isApart = false;
     if (!above.hidden) {
       const step = seen.step(element, above.seen);
+      isApart = step.apart;
+      if (isApart) gap ||= ' ';
       const isShown = step.verdict === 'shown';
       if (element.firstElementChild) seen.note(element, isShown ? step.next : null);
       const labelled = tag === 'input' && isDrawnOtherwise(element);
@@ -232,6 +235,7 @@ export function scanPage(options: ScanOptions = {}): PageScan {
     const outside = section;
     enter(element, tag, context);
     part(tag);
+    if (isApart) gap ||= ' ';
     // A heading that nobody sees names only what is hidden with it.
     if (context.hidden === element) section = outside;
   };

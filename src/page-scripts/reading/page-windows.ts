@@ -1,6 +1,6 @@
 import { boxOf, elementAtPoint } from '../../cursor/spirit/box-of.ts';
 import { holds } from '../forms/marks.ts';
-import { styleOf } from '../seeing/seen-element.ts';
+import { parentOf, styleOf } from '../seeing/seen-element.ts';
 import { keptWhileStill, screenSize } from './page-sight.ts';
 
 /** "over": it takes the page's place. "beside": it leaves the page free, as a bar for cookies or a chat does. */
@@ -18,8 +18,11 @@ export function windowKindOf(element: Element, tag: string, role: string | null)
   return isCalledWindow(element) ? 'over' : null;
 }
 
+/** Bars for cookies often say so of themselves, with the page free behind them. */
 const isModal = (element: Element) =>
-  element.getAttribute('aria-modal') === 'true' || element.matches(':modal') || isPageShaded(document);
+  element.matches(':modal') ||
+  isPageShaded(document) ||
+  (element.getAttribute('aria-modal') === 'true' && !(styleOf(element).position === 'fixed' && isPageFree(document)));
 
 function isInMiddle(element: Element): boolean {
   const { width, height } = screenSize();
@@ -41,6 +44,19 @@ const isPageShaded = keptWhileStill((page: Document) => {
   if (!middle || styleOf(middle).position !== 'fixed' || hasContent(middle)) return false;
   const { width, height } = boxOf(middle);
   return width >= screenSize().width && height >= screenSize().height;
+});
+
+/** A press in the middle of the screen reaches what belongs to the page. */
+const isPageFree = keptWhileStill((page: Document) => {
+  const middle = middleOfScreen(page);
+  if (!middle || middle === page.body || middle === page.documentElement) return false;
+  const { width, height } = screenSize();
+  for (let at: Element | null = middle; at; at = parentOf(at)) {
+    if (styleOf(at).position !== 'fixed') continue;
+    const layer = boxOf(at);
+    if (layer.width >= width && layer.height >= height) return false;
+  }
+  return true;
 });
 
 const CONTENT = 'a, button, input, select, textarea, img, iframe, canvas, video';

@@ -26,6 +26,8 @@ export interface Step {
   readonly box: DOMRect | null;
   /** For the element's children. */
   readonly next: SeenState;
+  /** It stands apart from the text before and after it. */
+  readonly apart: boolean;
   /** Its own text can't be read: tiny, or drawn in no colour. */
   readonly mute: boolean;
   /** Its own text is parked off the screen. */
@@ -81,7 +83,7 @@ export function pageState(document: Document): SeenState {
 /** What becomes of an element in the state of its parent. `computed`: its style, where the caller has it. */
 export function step(element: Element, parent: SeenState, computed = styleOf(element)): Step {
   const { display } = computed;
-  if (display === 'none') return { verdict: 'shown', box: null, next: parent, mute: false, far: false };
+  if (display === 'none') return { verdict: 'shown', box: null, next: parent, apart: false, mute: false, far: false };
   const style = new ElementStyle(computed, display);
   const opacity = parent.opacity * opacityOf(style);
   const scale = parent.scale * scaleOf(style);
@@ -93,7 +95,8 @@ export function step(element: Element, parent: SeenState, computed = styleOf(ele
   const narrows = box && verdict === 'shown' && (element.firstChild || element.shadowRoot);
   const inside = narrows ? reachesInside(element, style, box, own, reaches) : reaches;
   const isSame = opacity === parent.opacity && scale === parent.scale && inside === reaches;
-  return new TakenStep(element, computed, verdict, box, isSame ? parent : { opacity, scale, reaches: inside });
+  const next = isSame ? parent : { opacity, scale, reaches: inside };
+  return new TakenStep(element, computed, verdict, box, next, !/^(?:inline|contents|ruby)/.test(display));
 }
 
 // Classes, as thousands of them are made for a page: an object's own getters are made anew with each.
@@ -104,13 +107,22 @@ class TakenStep implements Step {
   readonly verdict: Verdict;
   readonly box: DOMRect | null;
   readonly next: SeenState;
+  readonly apart: boolean;
 
-  constructor(element: Element, style: CSSStyleDeclaration, verdict: Verdict, box: DOMRect | null, next: SeenState) {
+  constructor(
+    element: Element,
+    style: CSSStyleDeclaration,
+    verdict: Verdict,
+    box: DOMRect | null,
+    next: SeenState,
+    apart: boolean,
+  ) {
     this.#element = element;
     this.#style = style;
     this.verdict = verdict;
     this.box = box;
     this.next = next;
+    this.apart = apart;
   }
 
   /** Asked of elements with a text only. */

@@ -37,8 +37,8 @@ test.each([
   ['kept for screen readers', '<p>Да<i style="position: absolute; clip: rect(0, 0, 0, 0)">нет</i></p>', 'Да'],
   [
     'a price, whole for screen readers and in pieces for the eye',
-    `<p>Цена <i style="${CLIPPED}">1 299,00 ₽</i><i aria-hidden="true">1 299<sup>00</sup></i></p>`,
-    'Цена 1 299,00 ₽',
+    `<p>Цена <i style="${CLIPPED}">1 299,00 ₽</i><i aria-hidden="true">1 299<sup>00</sup></i>, <i style="${CLIPPED}; left: -9999px">99 ₽</i><i aria-hidden="true">99</i></p>`,
+    'Цена 1 299,00 ₽, 99 ₽',
   ],
   [
     'no other words for screen readers',

@@ -1,5 +1,5 @@
 import { cutText } from '../../shared/cut-text.ts';
-import { cleanText } from './clean-text.ts';
+import { renderedText } from './clean-text.ts';
 import { EVERYWHERE, isOutside } from './reach.ts';
 import { holdsCode } from './secret-fields.ts';
 import {
@@ -182,7 +182,8 @@ export function createSeen(): Seen {
       const above = stateAbove(beside);
       if (!above || step(beside, above).verdict !== 'clipped') continue;
       const { text: seenText, folded } = read(drawn);
-      const told = cleanText(read(beside, true).text);
+      // It may stand far off the screen, where nothing counts as read.
+      const told = renderedText(beside);
       if (!folded && digitsOf(seenText) === digits && told.length <= SPOKEN_CHARS && !isInCode(drawn)) return told;
     }
     return '';

@@ -37,10 +37,13 @@ export async function watchPerson(page: WatchedPage, sec: unknown, takeNews: () 
     const output = `∅ за ${Math.round(waitS)} с: человек ещё не ответил — плашка у «${pending}» ждёт`;
     return { outcome: 'person-undecided', output };
   }
-  const news = isDecided ? takeNews() : `∅ передачи человеку нет: «${pending}» больше не ждёт`;
-  const line = `${news} через ${seconds(performance.now() - start)} с`;
+  const after = `через ${seconds(performance.now() - start)} с`;
+  // Right behind the name of the button: what has come of it may end with other names.
+  const line = isDecided
+    ? takeNews().replace('»', `» ${after}`)
+    : `∅ передачи человеку нет: «${pending}» больше не ждёт ${after}`;
   const told = (more: string): Told => ({
-    outcome: isDecided ? 'person-decided' : 'nothing-handed-over',
+    outcome: isDecided ? 'person-decided' : 'handover-gone',
     output: `${line}\n${more}`,
   });
   await pause(PRESS_SETTLE_MS, signal);

@@ -22,7 +22,7 @@ test('tells the model once what the person has decided, and again when the answe
   expect([await desk.decided(never, 0), desk.take()]).toEqual([true, line]);
   expect(await desk.decided(never, 10)).toBe(false);
   desk.noted({ state: 'undo', name: 'Купить', n: 0, left: ['Город', '«Доставка»\n'] });
-  expect(desk.take()).toBe('👤 человек отменил ввод у «Купить» — не вернулись: «Город», «Доставка»');
+  expect(desk.take()).toBe('👤 человек отменил ввод у «Купить» — проверить и поменять вручную: «Город», «Доставка»');
 
   desk.noted({ state: 'open', name: 'Найти', n: 0 });
   desk.giveBack(line);

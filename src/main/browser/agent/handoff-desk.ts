@@ -85,7 +85,7 @@ function newsLine(state: 'ok' | 'undo', name: string, restored: unknown, left: u
   const count = Number.isInteger(restored) ? Math.min(Number(restored), MOST_RESTORED) : 0;
   const fields = count > 0 ? ` — возвращены прежние значения полей: ${count}` : '';
   const names = Array.isArray(left) ? left.slice(0, MOST_NAMED).map((field) => `«${cleanName(field)}»`) : [];
-  const standing = names.length > 0 ? `${fields ? ';' : ' —'} не вернулись: ${names.join(', ')}` : '';
+  const standing = names.length > 0 ? `${fields ? ';' : ' —'} проверить и поменять вручную: ${names.join(', ')}` : '';
   return `👤 человек отменил ввод у «${name}»${fields}${standing}`;
 }
 

@@ -43,6 +43,7 @@ const OUTCOMES: Readonly<Record<BrowserOutcome, Words>> = {
   'person-decided': line('person', 'вы ответили'),
   'person-undecided': line('nothing', 'вы ещё не ответили'),
   'nothing-handed-over': undone('вам ничего не передано — ждать нечего'),
+  'handover-gone': says('nothing', 'кнопка вас больше не ждёт: страница изменилась'),
   'taken-over': failed('прервано: вы взяли вкладку себе'),
   'turn-stopped': failed('вы остановили ход'),
   'consent-needed': failed('нужно ваше согласие на этот сайт'),
