@@ -58,8 +58,10 @@ interface Conversation {
 /** The DevTools protocol over the pair of pipes that `--remote-debugging-pipe` asks for. */
 export function connectProtocol(toBrowser: Writable, fromBrowser: Readable): ProtocolConnection {
   const conversations = new Map<string, Conversation>();
+  /** Of a frame that has a process of its own, by its id: the conversation about the page or frame around it. */
+  const outer = new Map<string, string>();
   /** Pages write as much to their consoles as they like: what nobody ever listens to isn't worth a look. */
-  const heard = new Set(['Target.detachedFromTarget']);
+  const heard = new Set(['Target.attachedToTarget', 'Target.detachedFromTarget']);
   let lastId = 0;
   let closed = false;
 
@@ -82,6 +84,14 @@ export function connectProtocol(toBrowser: Writable, fromBrowser: Readable): Pro
     return conversation;
   };
 
+  /** Chromium tells of the outermost one only. */
+  const end = (sessionId: string) => {
+    outer.delete(sessionId);
+    for (const [inner, around] of outer) if (around === sessionId) end(inner);
+    conversations.get(sessionId)?.close();
+    conversations.delete(sessionId);
+  };
+
   const browser = converse('');
 
   readMessages(fromBrowser, {
@@ -91,12 +101,16 @@ export function connectProtocol(toBrowser: Writable, fromBrowser: Readable): Pro
     },
     take(text) {
       const message = JSON.parse(text) as IncomingMessage;
-      if (message.method === 'Target.detachedFromTarget') {
-        const { sessionId } = message.params as Protocol.Target.DetachedFromTargetEvent;
-        conversations.get(sessionId)?.close();
-        conversations.delete(sessionId);
+      const { method, sessionId = '' } = message;
+      if (method === 'Target.attachedToTarget' && sessionId) {
+        outer.set((message.params as Protocol.Target.AttachedToTargetEvent).sessionId, sessionId);
       }
-      conversations.get(message.sessionId ?? '')?.take(message);
+      if (method === 'Target.detachedFromTarget') {
+        end((message.params as Protocol.Target.DetachedFromTargetEvent).sessionId);
+      }
+      // Of a conversation that it has ended already, Chromium names none: only one waits for an answer with this id.
+      const takers = message.error && !sessionId ? [...conversations.values()] : [conversations.get(sessionId)];
+      for (const conversation of takers) conversation?.take(message);
     },
     drop(beginning) {
       const requestId = PAUSED_REQUEST.exec(beginning)?.[1];

@@ -4,10 +4,13 @@ import { createPaintedFrames, type PaintedFrames } from './painted-frames.ts';
 import type { WebFrame } from './web-pages.ts';
 
 const nobody = new AbortController().signal;
+let session: ProtocolSession;
 let frames: PaintedFrames;
 let paint: (data: string) => void;
 /** With too many pictures on their way Chromium tells of no other. */
 let paintUntold: (data: string) => void;
+/** It was painted a while ago. */
+let tellLate: (data: string) => void;
 let acknowledged: number;
 let begun: number;
 /** Each takes 50 ms, and Chromium paints what it shows once more for it. */
@@ -25,7 +28,7 @@ beforeEach(() => {
   paintUntold = (data) => {
     shown = data;
   };
-  const session = {
+  session = {
     async send(method: string) {
       if (method === 'Page.screencastFrameAck') acknowledged += 1;
       if (method !== 'Page.startScreencast') return;
@@ -33,9 +36,10 @@ beforeEach(() => {
       if (begun === 1) throw new Error('Not attached to an active page');
     },
     on(_event: string, listener: (frame: { data: string; sessionId: number }) => void) {
+      tellLate = (data) => listener({ data, sessionId: 1 });
       paint = (data) => {
         shown = data;
-        listener({ data, sessionId: 1 });
+        tellLate(data);
       };
       return () => {};
     },
@@ -103,6 +107,24 @@ test('a page at rest is sharp, and a caret that blinks in it takes no pictures a
     expect(textOf(await frames.next(0, nobody))).toBe(`sharp ${data}`);
   }
   expect(stills).toBe(2);
+});
+
+test('a page of another size is seen in it, though Chromium tells of no picture or of one more in the old', async () => {
+  paint('old');
+  await vi.advanceTimersByTimeAsync(500);
+  const frame = await frames.next(0, nobody);
+  frames.start(session);
+  paintUntold('new');
+  tellLate('old');
+  await vi.advanceTimersByTimeAsync(500);
+  expect(textOf(await frames.next(frame?.number ?? 0, nobody))).toBe('sharp new');
+  const release = frames.hold();
+  frames.start(session);
+  const taken = stills;
+  await vi.advanceTimersByTimeAsync(500);
+  expect(stills).toBe(taken);
+  release();
+  expect(stills).toBeGreaterThan(taken);
 });
 
 test('what Chromium no longer draws is noticed when the person does something, and seen once it draws again', async () => {

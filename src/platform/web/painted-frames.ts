@@ -26,6 +26,7 @@ interface Waiting {
 
 /** What a page looks like, picture by picture: only the newest counts, and none is made while nobody draws them. */
 export interface PaintedFrames {
+  /** Also when the page has got another size. */
   start(session: ProtocolSession): void;
   stop(session: ProtocolSession): void;
   /** The person does something: they see what comes of it as soon as it is there. */
@@ -62,8 +63,8 @@ export function createPaintedFrames({ capture, onBlind }: PaintedFramesNeeds): P
   let ended = false;
   let painting: ProtocolSession | null = null;
   let holders = 0;
-  /** Counts beginnings and ends: a picture that was begun before one of them may show what nobody should see. */
-  let holds = 0;
+  /** A picture that was begun before the view changed may show what nobody should see, or have another size. */
+  let views = 0;
   /** Run until there is a picture, whatever it shows. */
   let changes: NodeJS.Timeout | undefined;
   let blind: NodeJS.Timeout | undefined;
@@ -101,10 +102,10 @@ export function createPaintedFrames({ capture, onBlind }: PaintedFramesNeeds): P
   }
 
   async function takeStill(session: ProtocolSession): Promise<void> {
-    const [picture, repeatsBefore, holdsBefore] = [lastPicture, repeats, holds];
+    const [picture, repeatsBefore, viewBefore] = [lastPicture, repeats, views];
     blind ??= setTimeout(() => void endBlindness(), BLIND_AFTER_MS);
     const data = await capture(session, { format: 'png', optimizeForSpeed: true }).finally(see);
-    if (picture !== lastPicture || holds !== holdsBefore) return;
+    if (picture !== lastPicture || views !== viewBefore) return;
     clearTimeout(later);
     // Only what Chromium painted for the still tells for sure that both show the same.
     if (repeats > repeatsBefore) remember(picture, data);
@@ -156,9 +157,21 @@ export function createPaintedFrames({ capture, onBlind }: PaintedFramesNeeds): P
     stillLater(session);
   }
 
+  /** Often Chromium tells of no picture in the new size, or of one more in the old. */
+  function resize(session: ProtocolSession): void {
+    views += 1;
+    lastPicture = '';
+    stills.clear();
+    restMs = REST_MS;
+    if (holders === 0) stillLater(session);
+  }
+
   return {
     start(session) {
-      if (stopListening) return;
+      if (stopListening) {
+        resize(session);
+        return;
+      }
       painting = session;
       stopListening = session.on('Page.screencastFrame', ({ data, sessionId }) => {
         see();
@@ -215,14 +228,14 @@ export function createPaintedFrames({ capture, onBlind }: PaintedFramesNeeds): P
     },
     hold() {
       holders += 1;
-      holds += 1;
+      views += 1;
       clearTimeout(later);
       let isOver = false;
       return () => {
         if (isOver) return;
         isOver = true;
         holders -= 1;
-        holds += 1;
+        views += 1;
         stillNow();
       };
     },

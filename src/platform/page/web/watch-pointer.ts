@@ -41,7 +41,7 @@ export function watchPointer(tell: (news: FrameNews) => void): void {
     }, TOOLTIP_AFTER_MS);
   };
   addEventListener('mousemove', follow, { capture: true, passive: true });
-  for (const type of ['mousedown', 'keydown', 'wheel', 'blur'] as const) {
+  for (const type of ['mousedown', 'keydown', 'blur'] as const) {
     addEventListener(type, hideTooltip, { capture: true, passive: true });
   }
   addEventListener('mouseout', (leaving) => {

@@ -3,6 +3,7 @@ import { afterPage } from '../after-page.ts';
 import { isEditable } from '../is-editable.ts';
 import { type DrawnFields, watchDrawnFields } from './drawn-fields.ts';
 import { watchCaret } from './watch-caret.ts';
+import { watchNumberField } from './watch-number-field.ts';
 import { watchPointer } from './watch-pointer.ts';
 
 interface WebFrameHold extends DrawnFields {
@@ -19,6 +20,7 @@ interface WebFrameHold extends DrawnFields {
 export function watchWebFrame(tell: (news: FrameNews) => void): WebFrameHold {
   hideCommands();
   watchPointer(tell);
+  watchNumberField(tell);
   return { showCaret: watchCaret(tell), pictureAddress: watchContextMenu(tell), ...watchDrawnFields(tell) };
 }
 

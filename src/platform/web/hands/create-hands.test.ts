@@ -25,6 +25,7 @@ html, body { width: 100%; height: 3000px; left: 0; font: 14px monospace } style,
 <input id=file type=file accept=".pdf,image/*" multiple style="top:190px">
 <div id=drop style="top:220px"></div>
 <img src="/drawing" style="top:280px">
+<input id=number type=number value=10 style="top:310px"><div id=map style="top:340px"></div>
 <button id=copy style="top:250px" onclick="navigator.clipboard.writeText('от сайта')">Скопировать</button>
 <script>
 const heard = [], places = [];
@@ -35,15 +36,16 @@ let isReached = false;
 addEventListener('mousemove', () => { isReached = true; });
 drop.ondragover = (event) => { event.preventDefault(); heard.push('dragover'); };
 drop.ondrop = async (event) => { event.preventDefault(); heard.push((await event.dataTransfer.files[0]?.text()) ?? 'dropped'); };
+map.onwheel = (event) => { event.preventDefault(); heard.push(event.deltaY); };
 addEventListener('message', ({ data }) => { document.title = data; });
 setInterval(() => top.postMessage(JSON.stringify({
-  list: list.value, date: date.value, words: words.value, text: text.value, rich: rich.innerHTML,
+  list: list.value, date: date.value, words: words.value, text: text.value, number: number.value, rich: rich.innerHTML,
   file: file.files[0]?.name ?? '', heard, places, isReached,
 }), '*'), 30);
 </script>`;
 
 interface Told {
-  readonly heard: readonly string[];
+  readonly heard: readonly (string | number)[];
   readonly places: readonly number[];
   readonly [field: string]: unknown;
 }
@@ -320,10 +322,24 @@ test('the pointer has the shape of what lies under it, with its tooltip and its 
   await until(() => expect(news).toContainEqual(menu));
 });
 
-test('a notch of the wheel scrolls smoothly', async () => {
+test('a notch of the wheel scrolls smoothly, and is one step for a number and for a site that takes it', async () => {
   await load('/');
-  page.input({ ...NO_KEYS, kind: 'wheel', x: 400, y: 300, deltaX: 0, deltaY: 120 });
+  const turn = (x: number, y: number, deltaY: number) => {
+    point('move', x, y);
+    page.input({ ...NO_KEYS, kind: 'wheel', x, y, deltaX: 0, deltaY });
+  };
+  const turned = () => told().heard.filter((one) => typeof one === 'number');
+  turn(20, 350, 120);
+  await until(() => expect(turned().reduce((sum, part) => sum + part, 0)).toBe(120));
+  turn(20, 350, 120);
+  await until(() => expect(turned().at(-1)).toBe(120));
+  click(20, 320);
+  turn(20, 320, -120);
+  await until(() => expect(told().number).toBe('11'));
+  turn(400, 300, 120);
   await until(() => expect(told().places.at(-1)).toBe(120));
-  expect(told().places.length).toBeGreaterThan(1);
-  expect(touched).toEqual(['wheel']);
+  turn(400, 300, 120);
+  await until(() => expect(told().places.at(-1)).toBe(240));
+  expect(told().places.length).toBeGreaterThan(2);
+  expect(new Set(touched)).toEqual(new Set(['wheel', 'press']));
 });

@@ -49,8 +49,11 @@ export function createHands(needs: HandsNeeds): Hands {
     answer.catch(() => {});
     return answer;
   };
-  const wheel = createWheel((event) => void send('Input.dispatchMouseEvent', event));
   const frames = createFrameWatch(onNews);
+  const wheel = createWheel({
+    send: (event) => send('Input.dispatchMouseEvent', event),
+    overNumber: frames.overNumber,
+  });
   const pressedKeys = new Map<string, KeyInput>();
   let pointer: PointerInput | null = null;
   let focused = false;
@@ -232,6 +235,7 @@ export function createHands(needs: HandsNeeds): Hands {
   return {
     enter(process) {
       frames.enter(process);
+      wheel.enter(process);
       chooseFilesIn(process, needs.chooseFiles);
     },
     input(input) {

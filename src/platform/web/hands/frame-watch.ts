@@ -22,6 +22,8 @@ interface FrameWatch {
   picture(): Promise<string | null>;
   /** Whether what the person types goes there. */
   focus(focused: boolean): void;
+  /** Whether the pointer is over a number that the wheel turns. */
+  overNumber(): boolean;
   /** Settles when Chromium has taken note of what the frames have told it so far. */
   heard(): Promise<unknown>;
 }
@@ -34,11 +36,17 @@ export function createFrameWatch(onNews: (news: WebViewNews) => void): FrameWatc
   let focused = true;
   let lastId = 0;
   let underMenu: Frame | null = null;
+  let withNumber: Frame | null = null;
   let shown: { readonly id: number; readonly frame: Frame; readonly idThere: number } | null = null;
 
   async function take(news: FrameNews, frame: Frame): Promise<void> {
     if (news.kind === 'pointer-shape' || (news.kind === 'tooltip' && news.text === null)) {
       onNews(news);
+      return;
+    }
+    if (news.kind === 'number-field') {
+      if (news.under) withNumber = frame;
+      else if (withNumber === frame) withNumber = null;
       return;
     }
     if (news.kind === 'control') {
@@ -80,6 +88,7 @@ export function createFrameWatch(onNews: (news: WebViewNews) => void): FrameWatc
       const forget = (gone: readonly Frame[]) => {
         for (const frame of gone) {
           frames.delete(frame.contextId);
+          if (withNumber === frame) withNumber = null;
           if (shown?.frame !== frame) continue;
           shown = null;
           onNews({ kind: 'control', control: null });
@@ -143,6 +152,7 @@ export function createFrameWatch(onNews: (news: WebViewNews) => void): FrameWatc
       focused = now;
       for (const frames of all.values()) for (const frame of frames.values()) showCaret(frame);
     },
+    overNumber: () => withNumber !== null,
     async heard() {
       if (all.size < 2) return;
       // A process tells everything by one road, so an answer comes after all that was said before it.

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { WebControl, WebInput, WebViewNews } from '../../../platform/messages/web-view.ts';
@@ -68,6 +68,18 @@ test('what was copied elsewhere is pasted, and what input methods write arrives 
       { kind: 'text', text: '日' },
       { kind: 'text', text: 'é' },
     ]);
+});
+
+test('what is marked elsewhere is not handed to the site by a middle click', async () => {
+  await open();
+  const marked = document.body.appendChild(document.createElement('p'));
+  marked.textContent = 'Никогда не скопировано';
+  onTestFinished(() => marked.remove());
+  await userEvent.tripleClick(marked);
+  await userEvent.click(area, { position: { x: 30, y: 20 }, button: 'middle' });
+  await userEvent.keyboard('q');
+  expect(inputs().filter(({ kind }) => kind === 'paste')).toEqual([]);
+  expect(inputs()).toContainEqual(expect.objectContaining({ type: 'up', button: 1 }));
 });
 
 const box = { x: 40, y: 60, width: 160, height: 24 };

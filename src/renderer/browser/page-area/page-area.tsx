@@ -132,6 +132,7 @@ export function PageArea({ sessionID, tabId, title, canGoBack }: PageAreaProps) 
       if (action) navigate(action);
     };
     surface.addEventListener('mouseup', goByButton, { signal: end.signal });
+    surface.addEventListener('wheel', () => setTooltip(null), { signal: end.signal, passive: true });
     surface.addEventListener('contextmenu', (click) => click.preventDefault(), { signal: end.signal });
     takeKeys(field, made, steer, end.signal);
     const stopListening = bridge().browser.onView((view) => {

@@ -8,6 +8,7 @@ const COMPOSING_KEY_CODE = 229;
 const COMPOSING_KEYS = ['Dead', 'Process', 'Unidentified', '\0'];
 /** What is copied in the page takes so long at most to reach this machine's clipboard. */
 const COPY_ARRIVES_MS = 500;
+const MIDDLE_BUTTON = 1;
 
 /**
  * Tells what is written into the field, which stays empty: it holds the keyboard for the page, so that input methods,
@@ -69,6 +70,11 @@ export function takeKeys(
     if (picture) addLater(base64Of(picture).then((image) => ({ kind: 'paste', text, html, image })));
     else add({ kind: 'paste', text, html, image: null });
   });
+  // On Linux it would paste what was marked last in any program, copied or not, wherever the pointer is.
+  const keepMarked = (release: MouseEvent) => {
+    if (release.button === MIDDLE_BUTTON && document.activeElement === field) release.preventDefault();
+  };
+  addEventListener('mouseup', keepMarked, { signal });
   listen('focus', () => add({ kind: 'focus', focused: true }));
   listen('blur', ({ relatedTarget }) => {
     // A list drawn for the page has the keyboard for a while.
