@@ -3,6 +3,8 @@ import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
+import { bundledTests } from './build/bundled-tests.ts';
+import { LongTestsEarly } from './build/long-tests-early.ts';
 import { plugins } from './build/plugins.ts';
 import { findChromium } from './src/platform/find-chromium.mjs';
 
@@ -27,6 +29,7 @@ export default defineConfig({
   cacheDir: join(tmpdir(), 'vite'),
   test: {
     expect: { poll: { timeout: 10_000 } },
+    sequence: { sequencer: LongTestsEarly },
     // Whole programs and browsers need the machine for themselves: the groups run one after another.
     projects: [
       {
@@ -43,6 +46,8 @@ export default defineConfig({
       },
       {
         extends: true,
+        // For a few files it would take longer than it saves.
+        plugins: [process.argv.at(-1) === 'run' && bundledTests(import.meta.dirname)],
         test: {
           name: 'browser',
           sequence: { groupOrder: 1 },
