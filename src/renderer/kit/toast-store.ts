@@ -61,6 +61,9 @@ export function removeToast(id: string): void {
   if (toasts.length < store.state.toasts.length) store.set({ toasts });
 }
 
+/** For tests: none begins with what the one before it was told. */
+export const clearToasts = () => store.set({ toasts: [] });
+
 /** What is being told, the oldest first, without what offers to do something or still waits for its end. */
 export const toldOnly = (): readonly ToastOptions[] =>
   store.state.toasts.filter((record) => record.open && !record.action && !staysForEver(record)).toReversed();

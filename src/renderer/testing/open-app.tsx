@@ -3,6 +3,7 @@ import { cleanup, render } from 'vitest-browser-react';
 import { connecting } from '../connectors/connect-waits.ts';
 import { closeCover } from '../cover/cover-store.ts';
 import { OverlayScrollbar } from '../kit/scrollbars/overlay-scrollbar.tsx';
+import { clearToasts } from '../kit/toast-store.ts';
 import { Toaster } from '../kit/toaster.tsx';
 import { closeBugReport } from '../settings/bug-report/bug-report-opening.ts';
 import { closeSettings } from '../settings/settings-opening.ts';
@@ -15,6 +16,7 @@ import { main } from './fake-bridge.ts';
 /** Draws the whole interface for a test, over a main process that answers as told. */
 export async function openApp(answers: Parameters<typeof main.reset>[0] = {}): Promise<void> {
   main.reset(answers);
+  clearToasts();
   await drawApp();
 }
 

@@ -75,7 +75,7 @@ test('the microphone goes off under a screen that lies over the chat, and the wo
   await speak();
   await userEvent.click(page.getByRole('button', { name: 'Файлы' }));
   await expect.element(page.getByText('Запись остановлена.')).toBeVisible();
-  expect(track().readyState).toBe('ended');
+  await expect.poll(() => track().readyState).toBe('ended');
   await expect.element(page.getByRole('searchbox')).toHaveFocus();
   await userEvent.click(button('Назад'));
   await expect.element(messageField).toHaveValue('Сказанное');
