@@ -64,7 +64,8 @@ export type NativeInput =
 export type HandoffDecision = 'ok' | 'undo' | 'withdrawn';
 
 export interface HandoffNote {
-  readonly state: 'open' | HandoffDecision;
+  /** "undoing": it isn't known yet what has come of the old values. */
+  readonly state: 'open' | 'undoing' | HandoffDecision;
   /** Of the button. */
   readonly name: string;
   /** How many fields got their old values back. */

@@ -65,6 +65,8 @@ export class Handoff {
     if (decision !== 'withdrawn')
       this.pressedAt = this.middleOf(decision === 'undo' ? spirit.confirm?.node : this.element);
     this.end();
+    // At its old value a site may load another page, and this one tells nothing more.
+    if (decision === 'undo') hooks.handoff?.({ state: 'undoing', name: this.name, n: 0 });
     const lookAfter = decision === 'undo' ? fields.restore() : null;
     // Withdrawn: a later one can still give the old values back.
     if (decision === 'withdrawn') fields.clearMarks();

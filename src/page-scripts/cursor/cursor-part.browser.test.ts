@@ -62,6 +62,7 @@ test('fills a form by the events of the page, and gives back what the person has
   expect(pick('#rich').innerHTML).toBe('<b>Было</b>');
   expect(messages.filter(({ kind }) => kind === 'handoff')).toEqual([
     { kind: 'handoff', state: 'open', name: 'Отправить', n: 0 },
+    { kind: 'handoff', state: 'undoing', name: 'Отправить', n: 0 },
     { kind: 'handoff', state: 'undo', name: 'Отправить', n: 5 },
   ]);
   expect([pressed.mock.calls.length, document.querySelectorAll('[data-spirit]').length]).toEqual([0, 0]);

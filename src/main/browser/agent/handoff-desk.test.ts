@@ -31,4 +31,10 @@ test('tells the model once what the person has decided, and again when the answe
   desk.left();
   expect(await unanswered).toBe(false);
   expect([desk.pending, changed.mock.calls.length]).toEqual([null, 5]);
+
+  desk.noted({ state: 'open', name: 'Найти', n: 0 });
+  const undone = desk.decided(never, 60_000);
+  desk.noted({ state: 'undoing', name: 'Найти', n: 0 });
+  desk.left();
+  expect([await undone, desk.take()]).toEqual([true, '👤 человек отменил ввод у «Найти»']);
 });

@@ -12,6 +12,8 @@ export class HandoffDesk {
   /** The wait is over, with a decision or without. */
   readonly #ends = createListeners();
   #open: string | null = null;
+  /** What is told if nothing more comes of the page. */
+  #undoing: string | null = null;
   #news: string | null = null;
   #isTaken = false;
 
@@ -29,8 +31,12 @@ export class HandoffDesk {
     switch (state) {
       case 'open':
         this.#open = cleanName(name);
+        this.#undoing = null;
         this.#news = null;
         break;
+      case 'undoing':
+        this.#undoing = newsLine('undo', cleanName(name), n, left);
+        return;
       case 'withdrawn':
         this.left();
         return;
@@ -48,10 +54,14 @@ export class HandoffDesk {
     this.#onChange();
   }
 
-  /** The page, or the agent's turn, has ended without a decision. */
+  /** The page, or the agent's turn, has ended. */
   left(): void {
     if (this.#open === null) return;
     this.#open = null;
+    if (this.#undoing !== null) {
+      this.#news = this.#undoing;
+      this.#isTaken = false;
+    }
     this.#ends.tell();
     this.#onChange();
   }
