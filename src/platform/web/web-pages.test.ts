@@ -318,7 +318,7 @@ test('what Chromium refuses by itself is answered at once and told', async () =>
   press(shown);
   await says(shown.page, 'NotAllowedError,Place,TypeError,да');
   for (const permission of ['microphone', 'display-capture', 'geolocation', 'fullscreen', 'print']) {
-    expect(shown.events).toContainEqual({ kind: 'permission-refused', permission });
+    await happened(shown.events, { kind: 'permission-refused', permission });
   }
   shown.page.close();
 });
@@ -327,7 +327,7 @@ test('a video that would play where nobody sees it comes back to its page', asyn
   const shown = await visit('/video', 'Готово');
   press(shown);
   await says(shown.page, 'Вернулось');
-  expect(shown.events).toContainEqual({ kind: 'permission-refused', permission: 'picture-in-picture' });
+  await happened(shown.events, { kind: 'permission-refused', permission: 'picture-in-picture' });
   shown.page.close();
 });
 
