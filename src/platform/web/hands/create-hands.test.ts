@@ -255,7 +255,14 @@ test('copies are told again after the processes of all pages have died', async (
   const found = execFileSync('pgrep', ['-f', `type=renderer.*${folder}`], { encoding: 'utf8' });
   for (const pid of found.trim().split('\n')) process.kill(Number(pid), 'SIGKILL');
   await until(() => expect(page.gone).toBe(true));
-  page = openPage();
+  // Chromium may put the next page into a process that is dead already, or end with them all.
+  await until(() => {
+    if (page.gone) {
+      page = openPage();
+      page.load(`${site}/`);
+    }
+    expect(page.state.title).not.toBe('');
+  });
   await load('/');
   await until(() => {
     click(20, 260);
