@@ -1,5 +1,5 @@
 import { readdir, readFile, rm, stat } from 'node:fs/promises';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { FILE_ID_PATTERN } from '../../contract/file-id.ts';
 import { makePrivateDirectoryAsync, writeFileAtomicAsync } from '../data-folder/private-files.ts';
 
@@ -9,7 +9,7 @@ export interface LibraryCopies {
   place(fileId: string, name: string, bytes: Uint8Array): Promise<{ readonly path: string; readonly changed: boolean }>;
   /** The server has these contents: a copy that holds them holds nothing new. */
   noteStored(fileId: string, bytes: Uint8Array): Promise<void>;
-  /** Null when none was changed. */
+  /** Null when none was changed. What else the person has put beside a copy isn't one. */
   changedCopy(fileId: string): Promise<string | null>;
 }
 
@@ -18,13 +18,14 @@ const UNUSED_AFTER_MS = 30 * 24 * 3600_000;
 const OF_OTHER_PROGRAMS = /^(?:\.|~\$)/;
 
 export function createLibraryCopies(root: string): LibraryCopies {
-  /** An empty file for all contents that the server is known to have, named by file and hash. */
+  /** An empty file for all contents that the server is known to have, and for each name of a copy, by file and hash. */
   const storedFolder = join(root, 'stored');
   const folderOf = (fileId: string) => join(root, fileId);
-  const markOf = async (fileId: string, bytes: Uint8Array) => {
+  const markOf = async (fileId: string, bytes: Uint8Array, kind: 'name-' | '' = '') => {
     const hash = await crypto.subtle.digest('SHA-256', new Uint8Array(bytes));
-    return join(storedFolder, `${fileId}-${Buffer.from(hash).toString('hex')}`);
+    return join(storedFolder, `${fileId}-${kind}${Buffer.from(hash).toString('hex')}`);
   };
+  const nameMarkOf = (fileId: string, name: string) => markOf(fileId, Buffer.from(name), 'name-');
   const fileOf = (mark: string) => mark.slice(0, mark.indexOf('-'));
   const isStored = async (fileId: string, bytes: Uint8Array) =>
     (await ifThere(stat(await markOf(fileId, bytes)))) !== null;
@@ -34,11 +35,24 @@ export function createLibraryCopies(root: string): LibraryCopies {
     await writeFileAtomicAsync(await markOf(fileId, bytes), '');
   };
 
-  const changedCopy = async (fileId: string) => {
+  const changedFiles = async (fileId: string) => {
     const folder = folderOf(fileId);
+    const changed: string[] = [];
     for (const name of (await ifThere(readdir(folder))) ?? []) {
-      const path = join(folder, name);
-      if (!OF_OTHER_PROGRAMS.test(name) && !(await isStored(fileId, await readFile(path)))) return path;
+      if (!OF_OTHER_PROGRAMS.test(name) && !(await isStored(fileId, await readFile(join(folder, name))))) {
+        changed.push(name);
+      }
+    }
+    return changed;
+  };
+  const changedCopy = async (fileId: string) => {
+    const names = await changedFiles(fileId);
+    if (names.length === 0) return null;
+    const marks = new Set(await ifThere(readdir(storedFolder)));
+    // Of copies that an earlier version has made no names are known.
+    const areNamed = [...marks].some((mark) => mark.startsWith(`${fileId}-name-`));
+    for (const name of names) {
+      if (!areNamed || marks.has(basename(await nameMarkOf(fileId, name)))) return join(folderOf(fileId), name);
     }
     return null;
   };
@@ -46,7 +60,7 @@ export function createLibraryCopies(root: string): LibraryCopies {
   const removeUnused = async () => {
     for (const fileId of (await readdir(root)).filter((name) => FILE_ID_PATTERN.test(name))) {
       const { mtimeMs } = await stat(folderOf(fileId));
-      if (Date.now() - mtimeMs < UNUSED_AFTER_MS || (await changedCopy(fileId))) continue;
+      if (Date.now() - mtimeMs < UNUSED_AFTER_MS || (await changedFiles(fileId)).length > 0) continue;
       await rm(folderOf(fileId), { recursive: true });
     }
     const left = new Set(await readdir(root));
@@ -68,7 +82,9 @@ export function createLibraryCopies(root: string): LibraryCopies {
 
       let changed: string | null = null;
       for (let others = 0; ; others += 1) {
-        const path = join(folder, others === 0 ? name : nameBeside(name, others));
+        const given = others === 0 ? name : nameBeside(name, others);
+        const path = join(folder, given);
+        await writeFileAtomicAsync(await nameMarkOf(fileId, given), '');
         const earlier = await ifThere(readFile(path));
         if (earlier === null || (await isStored(fileId, earlier))) {
           if (!earlier?.equals(bytes)) await writeFileAtomicAsync(path, bytes);

@@ -62,6 +62,8 @@ test('work in a copy is opened again, also after a restart, with what the server
   }
   // An office program that has it open.
   writeFileSync(join(opened.value, '../.~lock.план.docx#'), 'Анна');
+  // What the person has made of it.
+  writeFileSync(join(opened.value, '../план.PDF'), 'exported');
   const lost = { ...deps, copies, content: async () => refusal('unreachable') };
   expect(await openLibraryFile(lost, FILE_ID, 'open')).toEqual({ ...opened, changed: 'alone' });
 
@@ -79,13 +81,14 @@ test('of copies that lie unused for long, only those with work in them stay', as
     const { path } = await createLibraryCopies(folder).place(fileId, 'план.docx', Buffer.from('text'));
     return path;
   };
-  const [unused, worked] = [await place('b'), await place('c')];
+  const [unused, worked, exported] = [await place('b'), await place('c'), await place('e')];
   writeFileSync(worked, 'hours of work');
-  for (const path of [unused, worked]) utimesSync(join(path, '..'), 0, 0);
+  writeFileSync(join(exported, '../план.pdf'), 'exported');
+  for (const path of [unused, worked, exported]) utimesSync(join(path, '..'), 0, 0);
   const recent = await place('d');
   await expect.poll(() => existsSync(unused)).toBe(false);
-  expect([worked, recent].map((path) => existsSync(path))).toEqual([true, true]);
-  expect(readdirSync(join(folder, 'stored'))).toHaveLength(2);
+  expect([worked, exported, recent].map((path) => existsSync(path))).toEqual([true, true, true]);
+  expect(readdirSync(join(folder, 'stored')).some((mark) => mark.includes('bbb'))).toBe(false);
 });
 
 test.each(['report.EXE', 'report.exe . ', 'a.sh'])('%j is shown, never started', async (name) => {

@@ -40,8 +40,8 @@ export function ComposerActions({
       <div className="flex flex-wrap items-center justify-end gap-2 pt-1.5 pr-2.5 pb-2.5 pl-2">
         <div className="flex min-w-32 flex-1 items-center gap-1">
           {plusMenu}
-          {modePicker}
           {modelPicker}
+          {modePicker}
         </div>
         {sending && <Wait className="animate-late">Отправлю, как только загрузятся файлы</Wait>}
         {heldBack && <Wait className="animate-appear">Отправить можно после ответа</Wait>}

@@ -7,7 +7,7 @@ export interface ConnectorHelp {
   /** Opens the settings at one connector, or at their list; null where the chat can't. */
   readonly open: ((id: string | null) => void) | null;
   /** Starts to connect one. */
-  readonly connect: ((id: string) => void) | null;
+  readonly connect: ((id: string, onRefused: () => void) => void) | null;
   /** Those that the chat's preset needs. */
   readonly preset: PresetConnections | null;
 }

@@ -18,22 +18,29 @@ import type { ConnectorList, ConnectorView } from './connector-list.ts';
 
 const UNHEARD = { ok: false, code: 'internal_error' } as const;
 
-/** Sends the person to the service's own sign-in. What comes of it is awaited, and told, whatever the screen shows. */
-export async function signIn({ id, connection }: ConnectorView): Promise<void> {
+/**
+ * Sends the person to the service's own sign-in; false when that is refused. What comes of it is awaited, and told, whatever
+ * the screen shows.
+ */
+export async function signIn({ id, connection }: ConnectorView): Promise<boolean> {
   const { starting } = connecting.state;
-  if (starting.has(id)) return;
+  if (starting.has(id)) return true;
   connecting.set({ note: null, starting: new Set([...starting, id]) });
   const started = await bridge()
     .connectors.connect(id)
     .catch((): ConnectionStart => UNHEARD);
   const now = connecting.state;
   connecting.set({ starting: new Set([...now.starting].filter((other) => other !== id)) });
-  if (!started.ok) return connecting.set({ note: { ids: [id], words: connectWords(started.code) } });
+  if (!started.ok) {
+    connecting.set({ note: { ids: [id], words: connectWords(started.code) } });
+    return false;
+  }
   const isRenewal = connection.status === 'active';
   const since = isRenewal ? connection.connectedAt : null;
   connecting.set({ waits: startedWait(now.waits, id, Date.now(), started.expiresAt, since) });
   // Its row goes on saying that it is connected.
   if (isRenewal) connecting.set({ note: { ids: [id], words: WAITING_HINT, fades: 'renewed', since } });
+  return true;
 }
 
 /** Only the waiting ends: whoever has agreed at the service already is connected all the same. */

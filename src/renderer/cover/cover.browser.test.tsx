@@ -1,11 +1,11 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { renderHook } from 'vitest-browser-react';
-import { success } from '../../shared/result.ts';
+import { refusal, success } from '../../shared/result.ts';
 import { main } from '../testing/fake-bridge.ts';
 import { messageField } from '../testing/message-field.ts';
 import { openApp } from '../testing/open-app.tsx';
-import { session } from '../testing/sample-chats.ts';
+import { session, thread } from '../testing/sample-chats.ts';
 import {
   closeCover,
   openAllChats,
@@ -107,6 +107,43 @@ test('a dashboard of this device waits for the chats: none is opened as another 
   await userEvent.click(page.getByRole('main', { name: 'Дашборды' }).getByRole('button', { name: 'Продажи' }));
   await expect.element(messageField).toHaveFocus();
   await expect.element(page.getByRole('heading', { name: 'Отчёт' })).toBeVisible();
+});
+
+test('a dashboard opens beside its chat on another device, and beside the open one when its own is gone', async () => {
+  const dashboard = { kind: 'dashboard' as const, headVersion: 1, createdAtMs: 0, updatedAtMs: 0 };
+  await openApp({
+    signedIn: true,
+    sessionStatus: success('idle'),
+    answers: {
+      chatListSessions,
+      chatArtifacts: () =>
+        success([
+          { ...dashboard, id: 'sales', title: 'Продажи', sourceThreadId: 'gone' },
+          { ...dashboard, id: 'stock', title: 'Склад', sourceThreadId: 'far' },
+        ]),
+      chatRemoteMessages: () => success([]),
+      chatProbeThread: (id) =>
+        id === 'far' ? success(thread('far', { info: { title: 'Запасы' } })) : refusal('not_found'),
+    },
+  });
+  await userEvent.click(sidebar.getByRole('button', { name: 'Отчёт' }));
+  const open = async (title: string) => {
+    openDashboards();
+    await userEvent.click(page.getByRole('main', { name: 'Дашборды' }).getByRole('button', { name: title }));
+    await expect
+      .element(page.getByRole('complementary', { name: 'Дашборд', exact: true }).getByText(title).first())
+      .toBeVisible();
+  };
+  await open('Продажи');
+  await expect.element(page.getByRole('heading', { name: 'Отчёт' })).toBeVisible();
+  await open('Склад');
+  await expect.element(page.getByRole('heading', { name: 'Запасы' })).toBeVisible();
+
+  // Whoever looks for another chat leaves what stands beside this one.
+  openAllChats();
+  await expect.element(page.getByRole('main', { name: 'Все чаты' })).toBeVisible();
+  closeCover();
+  await expect.element(page.getByRole('complementary', { name: 'Дашборд', exact: true })).not.toBeInTheDocument();
 });
 
 test('one screen at a time is wanted', async () => {

@@ -74,6 +74,7 @@ function OpenDialog({
           <Button
             data-slot="dialog-close"
             aria-label="Закрыть"
+            title="Закрыть"
             size="icon"
             className="absolute top-3.5 right-3.5 text-muted-foreground hover:text-foreground"
           >

@@ -44,8 +44,7 @@ const personQuery = queryOptions({
     const reply = await bridge().api.request('me');
     if (reply.outcome !== 'response' || reply.status !== 200) throw new Error('The server did not tell who this is');
     const person = readPerson(reply.body);
-    const { name, email } = person;
-    writeStored(LAST_KNOWN_KEY, JSON.stringify({ name, email }));
+    noteKnownPerson(person);
     return person;
   },
   staleTime: Number.POSITIVE_INFINITY,
@@ -58,7 +57,11 @@ export const usePerson = (): Person | null => useQuery(personQuery).data ?? null
 /** Their role and departments may have changed. What can't be read anew stays. */
 export const rereadPerson = (cache: QueryClient): Promise<void> => reread(cache, PERSON_KEY);
 
-/** What the signed-in person was called when the server last told: for a start without it. */
+/** For as long as the server doesn't tell who is signed in. */
+export const noteKnownPerson = ({ name, email }: Pick<Person, 'name' | 'email'>) =>
+  writeStored(LAST_KNOWN_KEY, JSON.stringify({ name, email }));
+
+/** What the signed-in person was called when the server last told, or what they have signed in with. */
 export function lastKnownPerson(): Pick<Person, 'name' | 'email'> {
   const { name, email } = jsonObjectIn(readStored(LAST_KNOWN_KEY) ?? '') ?? {};
   return { name: textOrNull(name), email: textOrNull(email) };

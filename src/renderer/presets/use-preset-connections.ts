@@ -17,7 +17,7 @@ export interface PresetConnectionsSource {
   noteFor(id: string): string | null;
   /** A connector has refused the agent. */
   refused(refusal: Pick<ConnectorRefusal, 'kind' | 'slug'>): void;
-  connect(id: string): void;
+  connect(id: string, onRefused?: () => void): void;
 }
 
 const NOTHING: PresetConnectionsSource = {

@@ -55,6 +55,8 @@ export function Settings(props: SettingsProps) {
   const { state, role, ownGroups, selfId, defaultTab = DEFAULT_SETTINGS_TAB, defaultConnectorId = null } = props;
   const own = settingsTabsFor(role, ownGroups);
   const [chosen, choose] = useState(() => resolveActiveTab(defaultTab, own));
+  /** How often a section was gone to: the open one leads back to its own first screen. */
+  const [visit, setVisit] = useState(0);
   const { isUnsaved, leave, question, note } = useAreaGuard();
   // A tab goes with the right to it, but nobody's writing goes with the tab.
   const active = isUnsaved ? chosen : resolveActiveTab(chosen, own);
@@ -63,6 +65,10 @@ export function Settings(props: SettingsProps) {
     choose(active);
     toast({ title: 'Ваши права изменились', description: `Раздел «${TAB_TITLE[chosen]}» вам больше недоступен.` });
   }, [active, chosen]);
+  const goTo = (id: SettingsTabId) => {
+    choose(id);
+    setVisit(visit + 1);
+  };
   const apps = useLocalApps(undefined, active);
   const hasStaleAccess = useSelected(props.connectors, ({ views }) => staleAccess(views));
 
@@ -78,7 +84,12 @@ export function Settings(props: SettingsProps) {
     browser: () => <BrowserSettingsTab />,
     about: () => <AboutTab serverOrigin={state.serverOrigin} onSeen={props.onAboutSeen} />,
     connectors: () => (
-      <ConnectorsTab connectors={props.connectors} role={role} selfId={selfId} openRow={defaultConnectorId} />
+      <ConnectorsTab
+        connectors={props.connectors}
+        role={role}
+        selfId={selfId}
+        openRow={visit === 0 ? defaultConnectorId : null}
+      />
     ),
     apps: () => <AppsTab rows={apps} />,
     users: () => <UsersTab role={role} selfId={selfId} />,
@@ -110,7 +121,7 @@ export function Settings(props: SettingsProps) {
                   type="button"
                   disabled={disabled}
                   aria-current={id === active ? 'page' : undefined}
-                  onClick={() => id !== active && leave(() => choose(id))}
+                  onClick={() => leave(() => goTo(id))}
                   className="flex h-9 w-full items-center gap-2.5 rounded-control px-2.5 text-left text-small -outline-offset-2 transition-colors hover:bg-border/50 disabled:text-muted-foreground disabled:opacity-60 aria-[current=page]:bg-border aria-[current=page]:font-medium"
                 >
                   <Icon aria-hidden="true" size={16} className="shrink-0 text-muted-foreground" />
@@ -126,7 +137,7 @@ export function Settings(props: SettingsProps) {
           <h2 className="flex h-15 shrink-0 items-center border-b border-border px-6 font-semibold">
             {TAB_TITLE[active]}
           </h2>
-          <div key={active} className="relative min-h-0 flex-1 overflow-y-auto px-6 py-5">
+          <div key={`${active} ${visit}`} className="relative min-h-0 flex-1 overflow-y-auto px-6 py-5">
             <GuardedArea value={note}>{tabs[active]()}</GuardedArea>
           </div>
         </div>

@@ -40,8 +40,8 @@ export function AccountMenu({ serverOrigin, hasNews }: AccountMenuProps) {
           <Button
             size="small"
             title={label}
-            // The name comes in a moment; the address that stands for it must not flash before.
-            className={`min-w-0 flex-1 justify-start px-1.5 text-muted-foreground hover:bg-border/50 data-[state=open]:bg-border/50 ${person || label !== serverOrigin ? '' : 'animate-late'}`}
+            // The name comes in a moment; what stands for it must not flash before.
+            className={`min-w-0 flex-1 justify-start px-1.5 text-muted-foreground hover:bg-border/50 data-[state=open]:bg-border/50 ${person || before.name ? '' : 'animate-late'}`}
           >
             <span
               aria-hidden="true"

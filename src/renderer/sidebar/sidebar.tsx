@@ -81,8 +81,13 @@ export function Sidebar({ activeId, engine, newChatWaits = false, footer, onActi
       <nav
         aria-label="Чаты"
         data-covered={isCovered || undefined}
-        className="group/chats min-h-0 flex-1 scroll-py-2 overflow-y-auto mask-y-from-[calc(100%-0.5rem)] px-2 py-3"
+        className="group/chats mt-2 min-h-0 flex-1 scroll-py-2 overflow-y-auto mask-b-from-[calc(100%-0.5rem)] px-2 pt-1 pb-3 [container-type:scroll-state]"
       >
+        {/* Above it the buttons stay while the list is scrolled. */}
+        <div
+          aria-hidden="true"
+          className="sticky top-0 z-10 -mx-2 -mt-1 mb-1 h-px bg-border opacity-0 [@container_scroll-state(scrollable:top)]:opacity-100"
+        />
         {isLoadingError && (
           <div role="alert" className="flex flex-col items-start gap-2 px-2.5 pt-1.5 pb-3 text-small">
             Не удалось прочитать чаты

@@ -1,12 +1,15 @@
 import { useSyncExternalStore } from 'react';
 import { onSkillsUpdatingChange, skillsUpdating } from './skill-apply.ts';
 
-/** There while the engine doesn't work with the latest choice of skills yet. */
+export const SKILLS_UPDATING = 'Навыки обновляются…';
+
+/** Whether the engine doesn't work with the latest choice of skills yet. */
+export const useSkillsUpdating = () => useSyncExternalStore(onSkillsUpdatingChange, skillsUpdating);
+
 export function SkillsUpdatingNote() {
-  const updating = useSyncExternalStore(onSkillsUpdatingChange, skillsUpdating);
   return (
     <p role="status" className="text-caption text-muted-foreground">
-      {updating && 'Навыки обновляются…'}
+      {useSkillsUpdating() && SKILLS_UPDATING}
     </p>
   );
 }

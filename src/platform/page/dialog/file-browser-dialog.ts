@@ -82,6 +82,7 @@ export function openFileBrowser(request: FileBrowserRequest, look: Look, alone: 
   if (alone) surface.className = 'alone';
   surface.append(
     element('div', { className: 'browser card', role: 'dialog', ariaLabel: request.title }, [
+      element('h1', { textContent: request.title }),
       element('header', {}, [
         trail.element,
         element('button', { textContent: texts.newFolder, onclick: () => void makeFolder() }),

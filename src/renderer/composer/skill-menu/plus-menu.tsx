@@ -124,7 +124,14 @@ export function PlusMenu({ skills, field, disabled }: PlusMenuProps) {
           <PresetConnectors
             needed={needed}
             onBack={() => goTo('root')}
-            onConnect={connect ?? settings}
+            onConnect={(id) =>
+              connect
+                ? connect(
+                    id,
+                    closeAnd(() => settings(id)),
+                  )
+                : settings(id)
+            }
             onSettings={closeAnd(() => settings(null))}
           />
         )}

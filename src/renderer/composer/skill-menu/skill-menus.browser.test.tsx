@@ -196,10 +196,13 @@ test('the plus menu tells which connectors of the preset do not work, and connec
   await userEvent.keyboard('{Enter}');
   await expect.element(entry('Назад')).toHaveFocus();
   await userEvent.click(entry('Подключить mail'));
-  expect(help.connect).toHaveBeenCalledExactlyOnceWith('mail');
+  expect(help.connect).toHaveBeenCalledExactlyOnceWith('mail', expect.any(Function));
   await userEvent.click(entry('Все коннекторы в настройках'));
   expect(help.open).toHaveBeenCalledExactlyOnceWith(null);
   await expect.element(field).toHaveFocus();
+  // The reason stands in the settings.
+  help.connect.mock.lastCall?.[1]();
+  expect(help.open).toHaveBeenLastCalledWith('mail');
 });
 
 test('there is no plus menu where nothing can be added', async () => {

@@ -4,8 +4,11 @@ import { signIn, submitKey } from '../person-connections.ts';
 import { ConnectorKeyDialog } from './connector-key-dialog.tsx';
 
 interface Connect {
-  /** Asks for a key, or sends the person to the service's own sign-in, as the connector wants it. */
-  readonly connect: (id: string) => void;
+  /**
+   * Asks for a key, or sends the person to the service's own sign-in, as the connector wants it. `onRefused` is for whoever
+   * doesn't show why that failed.
+   */
+  readonly connect: (id: string, onRefused?: () => void) => void;
   /** For whoever draws the screen. */
   readonly keyDialog: ReactNode;
 }
@@ -15,10 +18,10 @@ export function useConnect(connectors: ConnectorList, returnFocus: () => void): 
   // As it was when the dialog opened: a newer list must not change the fields under the person's hands.
   const [asked, ask] = useState<ConnectorView | null>(null);
   const connect = useCallback(
-    (id: string) => {
+    (id: string, onRefused?: () => void) => {
       const view = connectors.state.views.find((known) => known.id === id);
       if (view?.personalAccess) ask(view);
-      else if (view) void signIn(view);
+      else if (view) void signIn(view).then((started) => started || onRefused?.());
     },
     [connectors],
   );

@@ -1,4 +1,5 @@
 import { type ReactNode, type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { isChatCovered } from '../../cover/cover-store.ts';
 import { focusOrigin, focusTaken } from '../../kit/focus-return.ts';
 import { useKeyPress } from '../../kit/use-key-press.ts';
 
@@ -91,7 +92,7 @@ function useFocusWithin(place: RefObject<HTMLElement | null>, covered: boolean):
 
 function Backdrop({ onClose }: { onClose: (() => void) | undefined }) {
   useKeyPress((event) => {
-    if (event.key !== 'Escape' || event.defaultPrevented || !onClose) return;
+    if (event.key !== 'Escape' || event.defaultPrevented || isChatCovered() || !onClose) return;
     event.preventDefault();
     onClose();
   });

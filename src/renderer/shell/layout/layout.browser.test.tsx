@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { closeCover, openTasks } from '../../cover/cover-store.ts';
 import { sidebarView } from '../../sidebar/view/sidebar-view-store.ts';
 import { main } from '../../testing/fake-bridge.ts';
 import { type ContextColumn, ContextColumnLayout } from './context-column.tsx';
@@ -220,6 +221,11 @@ test('the context column stands beside a wide chat and over a narrow one, where 
 
   await page.viewport(800, 800);
   await expect.poll(() => column.onMode.mock.lastCall).toEqual(['sheet']);
+  // What lies over both goes first.
+  openTasks();
+  await userEvent.keyboard('{Escape}');
+  expect(column.onClose).not.toHaveBeenCalled();
+  closeCover();
   await userEvent.keyboard('{Escape}');
   await userEvent.click(page.elementLocator(document.body), { position: { x: 50, y: 10 } });
   expect(column.onClose).toHaveBeenCalledTimes(2);

@@ -2,6 +2,7 @@ import { type FormEvent, useRef } from 'react';
 import type { Credentials } from '../../../shared/session-state.ts';
 import { Button } from '../../kit/button.tsx';
 import { TextField } from '../../kit/text-field.tsx';
+import { forgetKnownPerson, noteKnownPerson } from '../../organisation/person.ts';
 import { bridge } from '../../page-bridge.ts';
 import { FailureLine, useSignInFailure } from './sign-in-failure.tsx';
 import type { CheckedServer } from './use-server-check.ts';
@@ -27,11 +28,14 @@ export function PasswordForm({ server, credentials, onChange, signingIn, onSigni
     }
     onSigningIn(true);
     setFailure(null);
+    // Before the answer: whoever is signed in is drawn at once.
+    noteKnownPerson({ name: null, email: credentials.email });
     const result = await bridge()
       .auth.login(credentials)
       .catch(() => ({ ok: false, code: 'login_failed' }) as const);
     onSigningIn(false);
     if (result.ok) return;
+    forgetKnownPerson();
     setFailure(result.code);
     // The button that was pressed was switched off, and has lost the focus.
     if (result.code === 'invalid_credentials') password.current?.select();

@@ -38,6 +38,8 @@ test('a wrong password is told where nothing moves, and only the password has to
   main.signIn = { ok: true };
   await userEvent.keyboard('right{Enter}');
   await expect.element(messageField).toHaveFocus();
+  // The server hasn't told the name.
+  await expect.element(page.getByRole('button', { name: 'anna@example.org' })).toBeVisible();
   expect(main.credentials).toEqual({ email: 'anna@example.org', password: 'right' });
 });
 

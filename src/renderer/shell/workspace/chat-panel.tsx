@@ -1,5 +1,15 @@
-import { createContext, type ReactNode, useContext, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import {
+  createContext,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import { flushSync } from 'react-dom';
+import { LIBRARY_QUERY_MAX_LENGTH } from '../../../contract/file-limits.ts';
 import { ChatLink, LinkOpenerContext } from '../../answer/drawing/answer-link.tsx';
 import { hasBrowserWork } from '../../browser/browser-work.ts';
 import { BrowserPanel } from '../../browser/panel/browser-panel.tsx';
@@ -14,6 +24,7 @@ import { bridge } from '../../page-bridge.ts';
 import { usePendingDecision } from '../../permissions/asked-requests.ts';
 import { usePresetDraftBrowser } from '../../presets/use-preset-draft-browser.ts';
 import { isPresetChat, rememberPresetChat } from '../../sidebar/queries/preset-chats.ts';
+import { serverQuery } from '../../sidebar/search/title-search.ts';
 import { useSelected } from '../../state/observable.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
 import { type SidePanel, useSidePanel } from '../layout/use-side-panel.ts';
@@ -54,7 +65,7 @@ export function useChatPanel(): ChatPanel {
 export function useSidePanelOfChat(): ChatPanel & { readonly node: ReactNode } {
   const { open, actions, composerSink, messageOpener, threadSource, requests } = useWorkspace();
   const chat = useSelected(open, (state) => state.chat);
-  const isCovered = useOpenCover() !== null;
+  const cover = useOpenCover()?.screen;
   const isDeciding = usePendingDecision(requests.asked, sessionIdOf(chat)) !== null;
   const view = chat && (chat.viewKey ?? chat.id);
   const dashboards = useArtifactPanel(view, () => side.show());
@@ -71,7 +82,7 @@ export function useSidePanelOfChat(): ChatPanel & { readonly node: ReactNode } {
     available: chat !== null,
     showable: picture !== null || (canBrowse && hasBrowser),
     besideOnly: isDeciding,
-    cover: { on: isCovered, lift: closeCover },
+    cover: { on: cover !== undefined, lift: closeCover },
     ...(canBrowse
       ? {
           browserSide: { inFront: () => picture === null, bring: () => showBrowser(side.show) },
@@ -81,6 +92,11 @@ export function useSidePanelOfChat(): ChatPanel & { readonly node: ReactNode } {
       : { reopen: dashboards.showPictures }),
     onClose: () => setHasBrowser(false),
   });
+  const closeForChats = useEffectEvent(side.close);
+  // Whoever looks for another chat leaves what stands beside this one.
+  useEffect(() => {
+    if (cover === 'chats') closeForChats();
+  }, [cover]);
   const browserShower = useRef(() => {});
   useLayoutEffect(() => {
     browserShower.current = () => {
@@ -106,7 +122,7 @@ export function useSidePanelOfChat(): ChatPanel & { readonly node: ReactNode } {
 
   const [openers] = useState<SourceOpeners>(() => ({
     Link: ChatLink,
-    openFile: openMyFilesAt,
+    openFile: (name) => openMyFilesAt(serverQuery(name, LIBRARY_QUERY_MAX_LENGTH)),
     openMessage: (id) => messageOpener.current?.(id),
   }));
   const toChat = (chip: Attachment) => {

@@ -4,11 +4,13 @@ import { Button } from '../../kit/button.tsx';
 import { takeFreeFocus } from '../../kit/focus-return.ts';
 import { DialogPane } from '../../kit/pane-dialog.tsx';
 import { useThreadFiles } from '../../library/library-queries.ts';
-import { useLiveStore } from '../../live/live-provider.tsx';
+import { useLive, useLiveStore } from '../../live/live-provider.tsx';
+import { countRunningTurns } from '../../live/live-store.ts';
 import { openBugReport } from '../../settings/bug-report/bug-report-opening.ts';
 import { useLocalSessions } from '../../sidebar/queries/local-sessions.ts';
 import { type KnownWords, useFirstWords } from '../../sidebar/rows/first-words.ts';
 import { REMOTE_UNTITLED, threadTitle } from '../../sidebar/rows/thread-titles.ts';
+import { SKILLS_UPDATING, useSkillsUpdating } from '../../skills/skills-updating-note.tsx';
 import { useSelected } from '../../state/observable.ts';
 import { type ContextColumnState, useContextColumn } from '../context/use-context-column.ts';
 import { EngineFailurePane, EngineRetryButton } from '../engine/engine-trouble.tsx';
@@ -47,7 +49,7 @@ export function MainPane() {
         <DialogPane>
           {chat ? <ChatView key={viewIdentity(chat)} chat={chat} column={column} /> : <IdlePane />}
         </DialogPane>
-        {chat && <OpeningNotice />}
+        {chat && <PassingNotice />}
       </div>
     </>
   );
@@ -98,8 +100,8 @@ function UnreadChat({ title }: { readonly title: string }) {
 
 const QUIET_MS = 1000;
 
-/** Says over the open chat that another one is on its way, once that takes longer than a moment. */
-function OpeningNotice() {
+/** Says over the open chat that newly chosen skills are on their way, or another chat that takes longer than a moment. */
+function PassingNotice() {
   const { open } = useWorkspace();
   const opening = useSelected(open, (state) => state.opening);
   const [awaited, setAwaited] = useState<string | null>(null);
@@ -107,11 +109,16 @@ function OpeningNotice() {
     const timer = setTimeout(() => setAwaited(opening), QUIET_MS);
     return () => clearTimeout(timer);
   }, [opening]);
+  const isUpdating = useSkillsUpdating();
+  // Until the answers under way are there, the assistant goes on with the skills that it has.
+  const isAnswering = useLive((state) => countRunningTurns(state) > 0);
+  const notice =
+    opening !== null && opening === awaited ? 'Открываю чат…' : isUpdating && !isAnswering ? SKILLS_UPDATING : null;
   return (
     <div role="status" className="pointer-events-none absolute inset-x-0 top-12 z-20 flex justify-center">
-      {opening !== null && opening === awaited && (
+      {notice && (
         <p className="animate-appear rounded-card border border-border bg-card px-3 py-1 text-small text-muted-foreground shadow-raised">
-          Открываю чат…
+          {notice}
         </p>
       )}
     </div>

@@ -1,20 +1,24 @@
-import { useQuery } from '@tanstack/react-query';
-import { type ReactNode, useEffect } from 'react';
+import { type QueryClient, useQuery, useQueryClient } from '@tanstack/react-query';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { flushSync } from 'react-dom';
 import type { ArtifactSummary } from '../../../contract/artifacts.ts';
 import type { LocalSession } from '../../../shared/engine-session.ts';
+import { success } from '../../../shared/result.ts';
 import { closeCover, useOpenCover } from '../../cover/cover-store.ts';
 import { DashboardsScreen } from '../../dashboards/screen/dashboards-screen.tsx';
 import { focusComposer } from '../../kit/focus-composer.ts';
 import { toast } from '../../kit/toast-store.ts';
 import { MyFilesScreen } from '../../library/my-files-screen.tsx';
 import { useLiveStore } from '../../live/live-provider.tsx';
+import { bridge, refusalOf } from '../../page-bridge.ts';
 import { listedPreset, usePresets } from '../../presets/preset-list.ts';
 import { AllChatsScreen } from '../../sidebar/all-chats/all-chats-screen.tsx';
 import { PresetScreen } from '../../sidebar/preset-screen.tsx';
+import { cachedRow } from '../../sidebar/queries/edit-overlays.ts';
 import { localSessionsQuery, rootSessions } from '../../sidebar/queries/local-sessions.ts';
 import { useFirstWords } from '../../sidebar/rows/first-words.ts';
-import { threadTitle } from '../../sidebar/rows/thread-titles.ts';
+import type { OpenTarget } from '../../sidebar/rows/sidebar-row.ts';
+import { serverTitle, threadTitle } from '../../sidebar/rows/thread-titles.ts';
 import { useSelected } from '../../state/observable.ts';
 import { TasksScreen } from '../../tasks/tasks-screen.tsx';
 import { leaveNarrowSidebar } from '../layout/workspace-layout.tsx';
@@ -107,23 +111,46 @@ const CHATS_UNKNOWN = {
   description: 'Ассистент ещё не запущен. Попробуйте чуть позже.',
 };
 
-/** Each opens beside the chat that it comes from. */
+/** Each opens beside the chat that it comes from, or beside the open one where that is gone. */
 function AllDashboards({ activeId }: { readonly activeId: string | null }) {
-  const { actions } = useWorkspace();
+  const { open, actions } = useWorkspace();
   const { dashboards } = useChatPanel();
+  const cache = useQueryClient();
   const { data: sessions } = useQuery({ ...localSessionsQuery(useLiveStore()), enabled: false });
-  const openChatOf = (dashboard: ArtifactSummary) => {
-    const { sourceThreadId: id } = dashboard;
-    const session = sessions?.find((known) => known.id === id);
-    if (sessions || id === null) dashboards.summon(dashboard, id === activeId ? null : id);
-    if (session) actions.openTarget({ kind: 'local', session });
-    else if (id === null) {
-      flushSync(closeCover);
-      leaveNarrowSidebar();
-      focusComposer();
-    } else if (sessions) actions.openTarget({ kind: 'remote', id, title: null });
-    // One of this device would be taken for another's, and could only be read.
-    else toast(CHATS_UNKNOWN);
+  const chosen = useRef<ArtifactSummary | null>(null);
+  useEffect(
+    () => () => {
+      chosen.current = null;
+    },
+    [],
+  );
+
+  const openHere = (dashboard: ArtifactSummary) => {
+    dashboards.summon(dashboard, null);
+    flushSync(closeCover);
+    leaveNarrowSidebar();
+    focusComposer();
   };
-  return <DashboardsScreen activeId={activeId} onOpen={openChatOf} onClose={closeCover} />;
+  const openChatOf = async (dashboard: ArtifactSummary) => {
+    chosen.current = dashboard;
+    const { sourceThreadId: id } = dashboard;
+    if (id === null || id === activeId) return openHere(dashboard);
+    // One of this device would be taken for another's, and could only be read.
+    if (!sessions) return void toast(CHATS_UNKNOWN);
+    const session = sessions.find((known) => known.id === id);
+    const target = session ? ({ kind: 'local', session } as const) : await remoteChat(cache, id);
+    if (chosen.current !== dashboard || sessionIdOf(open.state.chat) !== activeId) return;
+    if (target) actions.openTarget(target, () => dashboards.summon(dashboard, id));
+    else openHere(dashboard);
+  };
+  return (
+    <DashboardsScreen activeId={activeId} onOpen={(dashboard) => void openChatOf(dashboard)} onClose={closeCover} />
+  );
+}
+
+/** A chat that isn't on this device; null where the server has none either. */
+async function remoteChat(cache: QueryClient, id: string): Promise<OpenTarget | null> {
+  const listed = cachedRow(cache, id);
+  const thread = listed ? success(listed) : await bridge().chat.probeThread(id).catch(refusalOf);
+  return thread.ok ? { kind: 'remote', id, title: serverTitle(thread.value) } : null;
 }

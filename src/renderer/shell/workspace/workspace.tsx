@@ -142,9 +142,9 @@ function Workspace({ state }: { state: SessionState }) {
 
   return (
     <ChatPanelProvider value={panel}>
-      <WorkspaceLayout
-        sidebar={
-          <RowMenuEnvContext value={useRowMenuEnv()}>
+      <RowMenuEnvContext value={useRowMenuEnv()}>
+        <WorkspaceLayout
+          sidebar={
             <Sidebar
               activeId={activeId}
               engine={engine}
@@ -161,24 +161,24 @@ function Workspace({ state }: { state: SessionState }) {
                 />
               }
             />
-          </RowMenuEnvContext>
-        }
-        onOpenSettings={openSettings}
-        onNewChat={actions.newChatHere}
-        onNewTemporaryChat={actions.newTemporaryChat}
-        aside={aside}
-        asideMaximized={panel.side.maximized}
-        cover={useCover()}
-      >
-        {isOpen && stall !== null && <EngineStallBanner message={stall} onEngine={start.takeEngine} />}
-        <MainPane />
-        <QuestionDialog questions={questions} />
-        <ShortcutsDialog />
-        <WorkspaceSettings state={state} aboutHasNews={news.hasNews} onAboutSeen={news.refresh} />
-        <WorkspaceBugReport />
-        <SearchPalette engineReady={engine.status === 'ready'} onOpen={openTarget} onNewChat={actions.newChatWith} />
-        {isTemporary && <TemporaryFrame />}
-      </WorkspaceLayout>
+          }
+          onOpenSettings={openSettings}
+          onNewChat={actions.newChatHere}
+          onNewTemporaryChat={actions.newTemporaryChat}
+          aside={aside}
+          asideMaximized={panel.side.maximized}
+          cover={useCover()}
+        >
+          {isOpen && stall !== null && <EngineStallBanner message={stall} onEngine={start.takeEngine} />}
+          <MainPane />
+          <QuestionDialog questions={questions} />
+          <ShortcutsDialog />
+          <WorkspaceSettings state={state} aboutHasNews={news.hasNews} onAboutSeen={news.refresh} />
+          <WorkspaceBugReport />
+          <SearchPalette engineReady={engine.status === 'ready'} onOpen={openTarget} onNewChat={actions.newChatWith} />
+          {isTemporary && <TemporaryFrame />}
+        </WorkspaceLayout>
+      </RowMenuEnvContext>
     </ChatPanelProvider>
   );
 }

@@ -3,7 +3,7 @@ import type { ThreadGroupView } from '../../../contract/thread-groups.ts';
 import type { ThreadPatch, ThreadView } from '../../../contract/threads.ts';
 import { pluralRu } from '../../../shared/plural-ru.ts';
 import { toast } from '../../kit/toast-store.ts';
-import { cachedRows, type EditFailure } from '../queries/edit-overlays.ts';
+import { cachedRows, type EditFailure, pendingEditsOf } from '../queries/edit-overlays.ts';
 import { patchThreads } from './patch-threads.ts';
 
 /** «5 чатов» */
@@ -15,6 +15,9 @@ type Ids = readonly string[];
 
 export function archiveThreads(cache: QueryClient, wanted: Ids): void {
   const rows = cachedRows(cache, wanted);
+  const { entries } = pendingEditsOf(cache).state;
+  // The server may not know the chat yet.
+  const pinned = wanted.filter((id) => (rows.get(id) ?? entries.get(id)?.overlay)?.pinned_at);
   // Archived once more, a chat would forget that it was pinned.
   const ids = wanted.filter((id) => (rows.get(id)?.archived_at ?? null) === null);
   void changeTold(cache, {
@@ -23,21 +26,24 @@ export function archiveThreads(cache: QueryClient, wanted: Ids): void {
     title: ids.length > 1 ? 'Не удалось архивировать чаты' : 'Не удалось архивировать чат',
     told: (done) => ({
       title: ids.length > 1 ? `В архиве: ${chats(done.length)}` : 'Чат в архиве',
-      action: { label: 'Вернуть', onClick: () => bringBack(cache, done, rows) },
+      action: { label: 'Вернуть', onClick: () => bringBack(cache, done, { rows, pinned }) },
     }),
   });
 }
 
 /** Out of the archive, and to where they were. */
-function bringBack(cache: QueryClient, ids: Ids, rows: ReadonlyMap<string, ThreadView>): void {
+function bringBack(
+  cache: QueryClient,
+  ids: Ids,
+  { rows, pinned }: { readonly rows: ReadonlyMap<string, ThreadView>; readonly pinned: Ids },
+): void {
   const { failure } = tellOutcome({ ids, title: restoreFailure(ids) });
-  const pinnedAt = (id: string) => rows.get(id)?.pinned_at ?? null;
   const archived = { archived_at: Date.now(), pinned_at: null };
   const inArchive = new Map([...rows].map(([id, row]) => [id, { ...row, ...archived }]));
-  for (const id of ids.filter((id) => pinnedAt(id) !== null)) {
+  for (const id of ids.filter((id) => pinned.includes(id))) {
     void patchThreads(cache, { ids: [id], patch: { pinned: true }, failure, rows: inArchive });
   }
-  const others = ids.filter((id) => pinnedAt(id) === null);
+  const others = ids.filter((id) => !pinned.includes(id));
   if (others.length === 0) return;
   void patchThreads(cache, { ids: others, patch: { archived: false }, failure, rows: inArchive });
 }

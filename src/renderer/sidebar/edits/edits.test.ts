@@ -10,6 +10,7 @@ import { main } from '../../testing/fake-bridge.ts';
 import { thread } from '../../testing/sample-chats.ts';
 import { cachedGroups, threadGroupsQuery } from '../queries/chat-groups.ts';
 import { pendingEditsOf } from '../queries/edit-overlays.ts';
+import { lastFetchMark } from '../queries/fetch-marks.ts';
 import { hideThread } from '../queries/list-changes.ts';
 import { refreshServerThreads } from '../queries/list-refresh.ts';
 import { withPendingArrivals, withPendingEdits } from '../queries/pending-pages.ts';
@@ -156,6 +157,39 @@ test('a chat that comes back from the archive is seen at once, also when the ser
   main.answers.chatPatchThread = () => success({ state: 'queued' });
   for (const [notice] of vi.mocked(toast).mock.calls) notice.action?.onClick();
   expect([shown(PINNED), shown(CHATS)]).toEqual(['e', 'abcdf']);
+});
+
+test('a chat that comes back at once stays in its place while the lists hear of the archive first', async () => {
+  await show(CHATS);
+  archiveThreads(cache, ['c']);
+  await vi.waitFor(() => expect(pendingEditsOf(cache).moved()).toEqual(['c']), { interval: 1 });
+  let answer = () => {};
+  main.answers.chatPatchThread = () =>
+    new Promise((resolve) => {
+      answer = () => resolve(success({ state: 'applied' }));
+    });
+  vi.mocked(toast).mock.calls[0]?.[0].action?.onClick();
+  const seen = new Set<string>();
+  const end = cache.getQueryCache().subscribe(() => void seen.add(shown(CHATS)));
+  const mark = lastFetchMark();
+  refreshServerThreads(cache);
+  await vi.waitFor(() => expect([lastFetchMark() > mark, cache.isFetching()]).toEqual([true, 0]), { interval: 1 });
+  change('c', { archived: false });
+  answer();
+  await vi.waitFor(() => {
+    refreshServerThreads(cache);
+    expect(pending()).toBe(0);
+  });
+  end();
+  expect([...seen]).toEqual(['abcdef']);
+});
+
+test('a pinned chat that the server doesn’t know yet comes back from the archive pinned', () => {
+  main.answers.chatPatchThread = () => success({ state: 'queued' });
+  setPinned(cache, 'new', true);
+  archiveThreads(cache, ['new']);
+  vi.mocked(toast).mock.calls[0]?.[0].action?.onClick();
+  expect(main.received('chatPatchThread').at(-1)).toEqual({ id: 'new', patch: { pinned: true } });
 });
 
 test('a late answer to an edit leaves the newer edit of the same chat alone', async () => {

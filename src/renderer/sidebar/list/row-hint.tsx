@@ -6,23 +6,27 @@ const MARK_HINT_DELAY_MS = 300;
 const TITLE_HINT_GAP_PX = 8;
 
 interface ShownHint {
-  readonly text: string;
+  readonly lines: readonly string[];
   readonly side: 'left' | 'right';
   readonly at: Pick<DOMRect, 'left' | 'top' | 'width' | 'height'>;
 }
 
-/** The one hint of all rows: the whole of a title that is cut off, or what a mark means. */
+/** The one hint of all rows: the whole of a title that is cut off, and what the marks mean. */
 export function RowHint({ area }: { readonly area: RefObject<HTMLElement | null> }) {
   const hint = useRowHint(area);
   if (!hint) return null;
-  const { text, side, at } = hint;
+  const { lines, side, at } = hint;
   return (
     <Tooltip open>
       <TooltipTrigger asChild>
         <span aria-hidden="true" style={at} className="pointer-events-none fixed" />
       </TooltipTrigger>
       <TooltipContent side={side} {...(side === 'right' && { sideOffset: TITLE_HINT_GAP_PX })}>
-        <span className="line-clamp-10 wrap-anywhere">{text}</span>
+        {lines.map((line) => (
+          <span key={line} className="line-clamp-10 wrap-anywhere">
+            {line}
+          </span>
+        ))}
       </TooltipContent>
     </Tooltip>
   );
@@ -69,9 +73,12 @@ function hintOf(element: Element): ShownHint | null {
   if (!element.checkVisibility() || document.querySelector('[data-menu-open]')) return null;
   const { left, top, width, height, right } = element.getBoundingClientRect();
   const text = element.getAttribute('data-hint');
-  if (text !== null) return { text, side: 'left', at: { left, top, width, height } };
-  if (element.scrollWidth <= element.clientWidth) return null;
+  if (text !== null) return { lines: [text], side: 'left', at: { left, top, width, height } };
+  // The mark at the row's end gives way to the menu's button under the pointer.
+  const lines = [element.scrollWidth > element.clientWidth && element.textContent, element.ariaDescription];
+  const told = lines.filter((line) => typeof line === 'string');
+  if (told.length === 0) return null;
   // Beside the whole list, not over other rows.
   const edge = (element.closest('nav') ?? element.closest('[data-row]'))?.getBoundingClientRect().right ?? right;
-  return { text: element.textContent, side: 'right', at: { left, top, width: Math.max(edge, right) - left, height } };
+  return { lines: told, side: 'right', at: { left, top, width: Math.max(edge, right) - left, height } };
 }

@@ -35,6 +35,8 @@ export interface PendingEntry {
   readonly overlay: ThreadOverlay;
   /** The chat as the server last told of it; null when it never did. */
   readonly row: ThreadView | null;
+  /** What the edits before the latest have shown: lists may come to know of them first. */
+  readonly earlier: readonly ThreadOverlay[];
   readonly claims: Partial<Readonly<Record<OverlayField, Claim>>>;
 }
 
@@ -137,6 +139,7 @@ function createPendingEdits(cache: QueryClient): PendingEdits {
       change(ids, (entry, id) => ({
         overlay: { ...entry?.overlay, ...overlay },
         row: listed.get(id) ?? entry?.row ?? rows?.get(id) ?? null,
+        earlier: entry ? [...entry.earlier, entry.overlay] : [],
         claims: { ...entry?.claims, ...claims },
       }));
       return lastEdit;

@@ -1,9 +1,12 @@
 import { focusManager, type Query, type QueryClient, type QueryKey } from '@tanstack/react-query';
+import type { LocalSession } from '../../../shared/engine-session.ts';
 import type { ThreadListPage } from '../../../shared/thread-list.ts';
 import { bridge } from '../../page-bridge.ts';
 import { whenQuiet } from '../../state/when-quiet.ts';
 import { THREAD_GROUPS_KEY } from './chat-groups.ts';
 import { pendingEditsOf } from './edit-overlays.ts';
+import { findThreads } from './list-changes.ts';
+import { LOCAL_SESSIONS_KEY, rootSessions } from './local-sessions.ts';
 import { movedInto } from './pending-pages.ts';
 import {
   fetchSectionPage,
@@ -81,14 +84,24 @@ const SYNC_SETTLE_MS = 150;
 
 /** Has the server's lists read anew whenever they may have changed, until the returned function is called. */
 export function keepListsFresh(cache: QueryClient): () => void {
-  const refreshSoon = whenQuiet(() => refreshServerThreads(cache), SYNC_SETTLE_MS);
+  const synced = new Set<string>();
+  const refreshSoon = whenQuiet(() => {
+    const chats = rootSessions(cache.getQueryData<readonly LocalSession[]>(LOCAL_SESSIONS_KEY) ?? []);
+    const ids = new Set(chats.flatMap(({ id }) => (synced.has(id) ? id : [])));
+    synced.clear();
+    // A new chat may stand on any page: read without that one, the list would lose it.
+    refreshServerThreads(cache, { whole: findThreads(cache, ids).size < ids.size });
+  }, SYNC_SETTLE_MS);
   const refreshWhole = () => refreshServerThreads(cache, { whole: true });
   const timer = setInterval(() => {
     if (focusManager.isFocused()) refreshServerThreads(cache);
   }, REFRESH_MS);
   const { chat } = bridge();
   const ends = [
-    chat.onThreadSynced(refreshSoon),
+    chat.onThreadSynced(({ threadId }) => {
+      synced.add(threadId);
+      refreshSoon();
+    }),
     chat.onThreadRefused(refreshSoon),
     chat.onStateNotice(({ kind }) => {
       if (kind === 'box-back') refreshSoon();

@@ -62,8 +62,8 @@ export function withPendingArrivals(pages: Pages, entries: PendingEntries, reque
 }
 
 /** The chat as an edit brings it into the list; null where it doesn't. */
-function arrivalOf({ row, overlay }: PendingEntry, request: ThreadListRequest): ThreadView | null {
-  if (!row || belongsTo(request, row)) return null;
+function arrivalOf({ row, earlier, overlay }: PendingEntry, request: ThreadListRequest): ThreadView | null {
+  if (!row || [{}, ...earlier].every((shown) => belongsTo(request, { ...row, ...shown }))) return null;
   const thread = { ...row, ...overlay };
   return belongsTo(request, thread) ? thread : null;
 }

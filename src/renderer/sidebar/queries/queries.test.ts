@@ -10,7 +10,7 @@ import { session, thread } from '../../testing/sample-chats.ts';
 import { wasDeletedHere } from './deleted-here.ts';
 import { lastFetchMark, pageMark } from './fetch-marks.ts';
 import { hideThread } from './list-changes.ts';
-import { refreshServerThreads } from './list-refresh.ts';
+import { keepListsFresh, refreshServerThreads } from './list-refresh.ts';
 import { LOCAL_SESSIONS_KEY, localSessionsQuery, rereadLocalSessions } from './local-sessions.ts';
 import {
   CHATS_SECTION,
@@ -92,6 +92,19 @@ test('a long list is refreshed by one request while its first page ends where it
   listed = { first: page('xb', 'later'), later: page('acd', 'third'), third: page('e') };
   refreshServerThreads(cache);
   await soon(() => expect(shownIn(cache)).toBe('xb acd e'));
+});
+
+test('a new chat of this device stays in a long list, on whichever page the server has it', async () => {
+  const cache = await showThreads(3);
+  cache.setQueryData(LOCAL_SESSIONS_KEY, [session('a'), session('x'), session('part', { parentID: 'x' })]);
+  const stop = keepListsFresh(cache);
+  main.push('chatThreadSynced', { threadId: 'part', cause: 'checkpoint' });
+  main.push('chatThreadSynced', { threadId: 'a', cause: 'checkpoint' });
+  await soon(() => expect(requests()).toBe(4));
+  listed.second = page('cxd', 'third');
+  main.push('chatThreadSynced', { threadId: 'x', cause: 'checkpoint' });
+  await soon(() => expect(shownIn(cache)).toBe('ab cxd e'));
+  stop();
 });
 
 test('what changes while a refresh is under way is not undone by its answer', async () => {

@@ -73,8 +73,8 @@ export function serverThreadsQuery(request: ThreadListRequest) {
 }
 
 interface ServerThreadsOptions {
-  /** Whether a screen that opens asks anew for what is there already. */
-  readonly refetchOnMount?: boolean;
+  /** Whether a screen that opens asks anew for what is there already, or only where that may have changed. */
+  readonly refetchOnMount?: 'always' | 'changed';
   /** The pages of the request before stay until those of the new one are there. */
   readonly keepPrevious?: boolean;
   readonly enabled?: boolean;
@@ -82,11 +82,11 @@ interface ServerThreadsOptions {
 
 export function useServerThreads(
   request: ThreadListRequest,
-  { refetchOnMount = true, keepPrevious = false, enabled = true }: ServerThreadsOptions = {},
+  { refetchOnMount = 'always', keepPrevious = false, enabled = true }: ServerThreadsOptions = {},
 ) {
   return useInfiniteQuery({
     ...serverThreadsQuery(request),
-    refetchOnMount,
+    refetchOnMount: refetchOnMount === 'always' || (({ state }) => state.isInvalidated),
     enabled,
     ...(keepPrevious && { placeholderData: keepPreviousData }),
   });

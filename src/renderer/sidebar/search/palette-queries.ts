@@ -30,7 +30,7 @@ export function useKnownChats(
   serverFailed: boolean,
 ): { loaded: Rows; searchable: Rows } {
   const { known: firstWords } = useFirstWords();
-  const list = useServerThreads(CHATS_SECTION, { refetchOnMount: false });
+  const list = useServerThreads(CHATS_SECTION, { refetchOnMount: 'changed' });
   const pages = usePendingPages(list.data?.pages, CHATS_SECTION);
   const known = usePendingPages(useKnownPages(CHATS_SECTION), CHATS_SECTION);
   const isComplete = pages.length === 0 || !list.hasNextPage;

@@ -63,6 +63,14 @@ test('a chat is found by words of its title and by what was said in it, and open
   await expect.element(palette).not.toBeInTheDocument();
   await expect.element(page.getByRole('heading', { name: 'Письмо' })).toBeVisible();
   await expect.element(messageField).toHaveFocus();
+
+  // While it was closed, the lists have changed.
+  main.answers.chatListThreads = () => listed(thread('plan', { info: { title: 'План' } }));
+  const readings = main.received('chatThreadGroups').length;
+  main.push('chatThreadSynced', { threadId: 'plan', cause: 'checkpoint' });
+  await expect.poll(() => main.received('chatThreadGroups').length).toBeGreaterThan(readings);
+  await userEvent.keyboard('{Control>}k{/Control}');
+  await expect.poll(() => items('Недавние')).toContain('План');
 });
 
 test('what comes late takes the highlight from the offer of a new chat', async () => {

@@ -2,6 +2,7 @@ import Ellipsis from 'lucide-react/icons/ellipsis';
 import Folder from 'lucide-react/icons/folder';
 import Plus from 'lucide-react/icons/plus';
 import { useRef } from 'react';
+import { pluralRu } from '../../../shared/plural-ru.ts';
 import type { SkillRow as Skill, SkillFolderRow } from '../../../shared/skill-row.ts';
 import { Button } from '../../kit/button.tsx';
 import { Chevron } from '../../kit/chevron.tsx';
@@ -54,6 +55,10 @@ export function SkillGroups({ groups, plans, writableFolders, screen }: SkillGro
   ));
 }
 
+/** «2 навыка · 1 включён» */
+const folderCount = (total: number, enabled: number) =>
+  `${total} ${pluralRu(total, ['навык', 'навыка', 'навыков'])} · ${enabled} ${pluralRu(enabled, ['включён', 'включено', 'включено'])}`;
+
 interface FolderHeaderProps {
   readonly section: SkillSection;
   readonly isOpen: boolean;
@@ -80,7 +85,7 @@ function FolderHeader({ section, isOpen, target, screen }: FolderHeaderProps) {
           {areaLabel !== null && <span className="font-normal text-muted-foreground"> · {areaLabel}</span>}
         </span>
         <span className="shrink-0 text-caption text-muted-foreground tabular-nums">
-          {found === null ? `${total} навыков · ${enabled} включено` : `найдено ${found} из ${total}`}
+          {found === null ? folderCount(total, enabled) : `найдено ${found} из ${total}`}
         </span>
       </button>
       {target?.scopeKey ? (

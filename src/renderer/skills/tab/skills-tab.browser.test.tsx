@@ -187,4 +187,6 @@ test('a skill’s text loads nothing from outside and leads nowhere', async () =
   await expect.element(button('Показать текстом')).not.toBeInTheDocument();
   await userEvent.click(settings.getByRole('tab', { name: 'Содержимое · 1' }));
   await expect.element(button('Показать текстом')).toBeVisible();
+  await userEvent.click(settings.getByRole('button', { name: 'Навыки', exact: true }));
+  await expect.element(settings.getByText('Работает 1 из 1')).toBeVisible();
 });

@@ -212,7 +212,7 @@ test('leaving a temporary chat asks once something is at stake, and then nothing
   await actions.materialize(chat().viewKey!);
   open.reportThread({ running: true, started: true });
   person.confirms = false;
-  actions.newChatHere();
+  actions.openTarget(target('a'), () => expect.fail('The person has stayed'));
   await vi.waitFor(() => expect(person.asked).toMatchObject([{ body: expect.stringMatching(/^Ответ прервётся/) }]));
   expect(chat().id).toBe('secret');
   expect(main.received('chatDiscardTemporary')).toEqual([]);

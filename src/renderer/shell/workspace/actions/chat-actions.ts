@@ -14,7 +14,8 @@ export interface ChatActions
   extends Pick<OpenActions, 'openSession' | 'reopenActive'>,
     DraftActions,
     Omit<ForkActions, 'copyChat'> {
-  openTarget(target: OpenTarget): void;
+  /** `onLeave` runs once the open chat may be left. */
+  openTarget(target: OpenTarget, onLeave?: () => void): void;
   newChatHere(): void;
   /** The text waits in the composer, behind what the person has written there. */
   newChatWith(text: string): void;
@@ -69,7 +70,11 @@ export function createChatActions(deps: ChatActionDeps): ChatActions {
       if (!chat?.temporary) storeMode(sessionIdOf(chat), mode);
     },
     changeFolder: createFolderChange(deps),
-    openTarget: (target) => leaveFor(() => void openOther(target)),
+    openTarget: (target, onLeave) =>
+      leaveFor(() => {
+        onLeave?.();
+        void openOther(target);
+      }),
     newChatHere: () => leaveFor(() => draftActions.newChat()),
     newChatWith: (text) =>
       leaveFor(() => {

@@ -71,11 +71,13 @@ export function SessionHeader({ chat, title, preset, context }: SessionHeaderPro
       <ChatModeButtons
         context={context}
         {...(browser && { browser: { pressed: browser.inFront, toggle: browser.toggle } })}
-        dashboard={{
-          pressed: dashboard.inFront,
-          available: dashboards.shelf.length > 0,
-          toggle: dashboard.toggle,
-        }}
+        {...(!temporary && {
+          dashboard: {
+            pressed: dashboard.inFront,
+            available: dashboards.shelf.length > 0,
+            toggle: dashboard.toggle,
+          },
+        })}
       />
       {!draft && <ChatMenu chat={chat} title={title} />}
     </ChatHeader>

@@ -52,7 +52,8 @@ interface ChatSessionProps {
 /** One view of a chat. It goes on when the chat, so far a draft, becomes an engine session. */
 export function ChatSession({ chat, title, column }: ChatSessionProps) {
   const workspace = useWorkspace();
-  const { open, actions, start, skills, connectors, unsent, dictations, composerSink, messageOpener } = workspace;
+  const { open, actions, start, skills, connectors, files, unsent, dictations, composerSink, messageOpener } =
+    workspace;
   const latest = useRef(chat);
   useLayoutEffect(() => {
     latest.current = chat;
@@ -64,6 +65,9 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
     // A server that was out of order has said no, too.
     if (!dictations.state.canTranscribe) dictations.refresh().catch(() => {});
   }, [dictations]);
+  useEffect(() => {
+    files.refresh().catch(() => {});
+  }, [files]);
   useLayoutEffect(enter, [enter]);
   useLayoutEffect(() => unsent.hold(runtime, () => latest.current), [unsent, runtime]);
   useLayoutEffect(() => {

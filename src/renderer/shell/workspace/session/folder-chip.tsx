@@ -43,7 +43,7 @@ export function FolderChip({ workingDirectory: folder, legacy: locked, onChange 
           aria-label={
             folder === null ? `${NO_FOLDER_LABEL}. Рабочая папка не выбрана` : `Рабочая папка: ${shownName(folder)}`
           }
-          className="h-7 max-w-48 min-w-0 shrink gap-1.5 rounded-full px-2.5 text-caption text-muted-foreground hover:text-foreground data-[state=open]:bg-muted"
+          className="h-7 max-w-48 min-w-[calc-size(max-content,min(size,8.5rem))] shrink gap-1.5 rounded-full px-2.5 text-caption text-muted-foreground hover:text-foreground data-[state=open]:bg-muted"
         >
           <Folder aria-hidden="true" size={14} className="shrink-0" />
           <span className="truncate @max-md:hidden">{chipLabel(folder)}</span>
