@@ -59,6 +59,10 @@ test.each([
   ],
   [['name: offer', 'description: a', '\tb: 1'], [{ field: 'skillMd', reason: 'front_matter_not_yaml', line: 4 }]],
   [['- offer'], [{ field: 'skillMd', reason: 'front_matter_not_yaml', line: 2 }]],
+  [
+    ['name: offer', 'description: a', `deep: ${'['.repeat(101)}${']'.repeat(101)}`],
+    [{ field: 'skillMd', reason: 'front_matter_not_yaml', line: 2 }],
+  ],
   [['name: 2024-05-01', 'description: a'], [{ field: 'skillMd.name', reason: 'name_not_text' }]],
   [['name: offer', 'description: yes', 'x: 1'], []],
   [['name: offer', 'description: true'], [{ field: 'skillMd.description', reason: 'description_not_text' }]],

@@ -1,10 +1,12 @@
-import { isAlias, isScalar, LineCounter, type Node, parseDocument, visit } from 'yaml';
+import { isAlias, isScalar, Lexer, LineCounter, type Node, Parser, parseDocument, visit } from 'yaml';
 
 /** Mappings are read as maps, so that no key of theirs is anything but data. */
 export type YamlReading = { ok: true; value: unknown } | { ok: false; code: string; line: number };
 
 /** The reader takes up to ten microseconds a character; nothing that people write by hand is nearly as long. */
 const MAX_YAML_CHARS = 65_536;
+/** Nor does any of it nest so deep. The reader calls itself for each level, and where the stack ends, Node 20 may, too. */
+const MAX_YAML_DEPTH = 100;
 
 /** Reads YAML as strictly as the engine does. */
 export function readYaml(text: string): YamlReading {
@@ -14,6 +16,7 @@ export function readYaml(text: string): YamlReading {
   };
   if (text.length > MAX_YAML_CHARS) return problem('TOO_LONG');
   try {
+    if (isTooDeep(text)) return problem('TOO_DEEP');
     const document = parseDocument(text, {
       schema: 'core',
       customTags: ['timestamp'],
@@ -33,6 +36,15 @@ export function readYaml(text: string): YamlReading {
   } catch {
     return problem('UNREADABLE');
   }
+}
+
+function isTooDeep(text: string): boolean {
+  const parser = new Parser();
+  for (const lexeme of new Lexer().lex(text)) {
+    Array.from(parser.next(lexeme));
+    if (parser.stack.length > MAX_YAML_DEPTH) return true;
+  }
+  return false;
 }
 
 function findRepeatedKey(contents: Node | null): number | null {

@@ -22,11 +22,13 @@ async function startMeter() {
   return { meter, request, reports };
 }
 
-it('reports what fills a request, with the latest form of each tool', async () => {
+it('reports what fills a request, with the latest form of each tool of the engine itself', async () => {
   const { meter, request, reports } = await startMeter();
   meter.noteTool('read', { description: 'x'.repeat(4000) });
   meter.noteTool('read', { description: 'x'.repeat(38), jsonSchema: {} });
   meter.noteTool('write', { description: 'x'.repeat(40) });
+  for (const countedElsewhere of ['orvanta_crm-find', 'hub_document_read'])
+    meter.noteTool(countedElsewhere, { description: 'x'.repeat(400) });
   request('chat');
   const snapshot = {
     kind: 'snapshot',

@@ -1,4 +1,5 @@
 import { asJsonObject, type JsonObject } from '../../contract/json-object.ts';
+import { GATEWAY_PREFIX, HUB_PREFIX } from '../../contract/tool-names.ts';
 import type { NamedTokens } from '../../shared/context-breakdown.ts';
 import { askApplication, wholeText } from '../calls/ask-application.ts';
 import type { EngineEvent, EngineMessage } from '../engine-interface.ts';
@@ -40,6 +41,8 @@ export function createContextMeter(settings: PluginSettings): ContextMeter {
       if (sessionID && !subtasks.has(sessionID)) measures.set(sessionID, measureMessages(messages));
     },
     noteTool(toolID, { description = '', jsonSchema }) {
+      // The application counts those that come over its own two servers.
+      if (toolID.startsWith(GATEWAY_PREFIX) || toolID.startsWith(HUB_PREFIX)) return;
       tools.set(toolID, contextTokens(description + (JSON.stringify(jsonSchema) ?? '')));
     },
     noteSystem(sessionID = '', system) {

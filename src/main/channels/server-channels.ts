@@ -56,8 +56,8 @@ export const serverRows: GroupRows<'auth' | 'api' | 'admin' | 'connector'> = {
   // Connections belong to the session, so they need no seated account.
   connectorConnect: {
     answer({ desktop, serverLink }, id) {
-      const { post } = serverLink.session();
-      return startConnection({ post, open: (address) => desktop.opener.openAddress(address) }, textOf(id));
+      const open = (address: string) => desktop.opener.openAddress(address);
+      return startConnection({ session: serverLink.session(), open }, textOf(id));
     },
   },
   connectorDisconnect: { answer: ({ serverLink }, id) => dropConnection(serverLink.session(), textOf(id)) },

@@ -43,7 +43,9 @@ export const placeOf = async (directory: string): Promise<string> => comparable(
 /** Where the system ignores case, so do comparisons. */
 export const comparable = (path: string): string => (process.platform === 'win32' ? path.toLowerCase() : path);
 
-export const liesWithin = (realBase: string, realTarget: string): boolean => realTarget.startsWith(realBase + sep);
+/** Of real paths. The root of a disk is the one folder that ends with the separator by itself. */
+export const liesWithin = (realBase: string, realTarget: string): boolean =>
+  realTarget !== realBase && realTarget.startsWith(realBase.endsWith(sep) ? realBase : realBase + sep);
 
 /** The same of paths as they are written, with any spelling of them. */
 export function isInside(folder: string, path: string, rules = pathRules(process.platform)): boolean {

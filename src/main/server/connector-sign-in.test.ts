@@ -3,6 +3,7 @@ import type { BoxReply } from '../../shared/box-reply.ts';
 import { dropConnection, keyInput, startConnection, submitKey } from './connector-sign-in.ts';
 
 const answered = (status: number, body: unknown): BoxReply => ({ outcome: 'response', status, body });
+const sessionThat = (post: () => Promise<BoxReply>) => ({ post, getToken: () => 'token' });
 
 test.each([
   ['HTTPS://service.example/a b', true],
@@ -15,8 +16,8 @@ test.each([
   ['', false],
 ])('an outside service that signs people in at %j', async (authorizeUrl, opens) => {
   const open = vi.fn(async () => {});
-  const post = async () => answered(200, { authorizeUrl, expiresAt: '' });
-  expect(await startConnection({ post, open }, 'crm')).toEqual(
+  const session = sessionThat(async () => answered(200, { authorizeUrl, expiresAt: '' }));
+  expect(await startConnection({ session, open }, 'crm')).toEqual(
     opens ? { ok: true, expiresAt: null } : { ok: false, code: 'no_authorize_url' },
   );
   expect(open.mock.calls).toEqual(opens ? [[authorizeUrl]] : []);
@@ -31,7 +32,9 @@ test.each<[BoxReply, string]>([
   [{ outcome: 'unreachable' }, 'unreachable'],
 ])('a refusal %j', async (reply, code) => {
   const refused = { ok: false, code };
-  expect(await startConnection({ post: async () => reply, open: async () => {} }, 'crm')).toEqual(refused);
+  expect(await startConnection({ session: sessionThat(async () => reply), open: async () => {} }, 'crm')).toEqual(
+    refused,
+  );
   expect(await dropConnection({ remove: async () => reply }, 'crm')).toEqual(refused);
   expect(await submitKey({ put: async () => reply }, { id: 'crm', values: {} })).toEqual(refused);
 });
@@ -48,7 +51,19 @@ test('a key goes to the connector that it is for, as far as it is text', async (
 });
 
 test('a browser that does not open is told', async () => {
-  const post = async () => answered(200, { authorizeUrl: 'https://service.example' });
+  const session = sessionThat(async () => answered(200, { authorizeUrl: 'https://service.example' }));
   const open = () => Promise.reject(new Error('no browser'));
-  expect(await startConnection({ post, open }, 'crm')).toEqual({ ok: false, code: 'browser_refused' });
+  expect(await startConnection({ session, open }, 'crm')).toEqual({ ok: false, code: 'browser_refused' });
+});
+
+test.each([null, 'of the next person'])('no sign-in opens for who has left meanwhile: now %s', async (token) => {
+  const person = { token: 'asking' as string | null };
+  const post = async () => {
+    person.token = token;
+    return answered(200, { authorizeUrl: 'https://service.example' });
+  };
+  const open = vi.fn(async () => {});
+  const session = { post, getToken: () => person.token };
+  expect(await startConnection({ session, open }, 'crm')).toEqual({ ok: false, code: 'no_session' });
+  expect(open).not.toHaveBeenCalled();
 });

@@ -20,17 +20,21 @@ interface Refused {
 
 const NOT_FOUND: Refused = { ok: false, code: 'not_found' };
 
-export interface ConnectionStartDeps extends Pick<ServerSession, 'post'> {
+export interface ConnectionStartDeps {
+  readonly session: Pick<ServerSession, 'post' | 'getToken'>;
   /** Opens the address in the system's browser; rejects when that can't be done. */
   open(address: string): Promise<void>;
 }
 
 /** Sends the person to the outside service's own sign-in; the server learns there how it ended. */
-export async function startConnection({ post, open }: ConnectionStartDeps, id: string): Promise<ConnectionStart> {
+export async function startConnection({ session, open }: ConnectionStartDeps, id: string): Promise<ConnectionStart> {
   const path = connectionPath(id);
   if (!path) return NOT_FOUND;
-  const answer = accepted(await post(path, UPSTREAM_CALL_TIMEOUT_MS));
+  const asking = session.getToken();
+  const answer = accepted(await session.post(path, UPSTREAM_CALL_TIMEOUT_MS));
   if (!answer.ok) return answer;
+  // Whoever agreed there now would lend their account to the person who has signed out meanwhile.
+  if (session.getToken() !== asking) return { ok: false, code: 'no_session' };
   const address = authorizeUrl(answer.body);
   if (!address) return { ok: false, code: 'no_authorize_url' };
   try {

@@ -15,7 +15,7 @@ test('an installation keeps its identifier', () => {
   expect(loadDeviceIdentity(path, 'freebsd', ' ')).toEqual({ id, platform: 'linux' });
 });
 
-test('an identifier is taken as it stands, and a blank one is replaced', () => {
+test('an identifier is taken as it stands, unless the server would refuse it', () => {
   const path = file();
   writeFileSync(path, ' abc \n');
   expect(loadDeviceIdentity(path, 'darwin', 'x'.repeat(300))).toEqual({
@@ -23,6 +23,8 @@ test('an identifier is taken as it stands, and a blank one is replaced', () => {
     platform: 'darwin',
     name: 'x'.repeat(256),
   });
-  writeFileSync(path, ' \n');
-  expect(loadDeviceIdentity(path, 'win32', 'desk').id).toHaveLength(36);
+  for (const refused of [' \n', '\0'.repeat(36), 'x'.repeat(257)]) {
+    writeFileSync(path, refused);
+    expect(loadDeviceIdentity(path, 'win32', 'desk').id).toMatch(/^[0-9a-f-]{36}$/);
+  }
 });

@@ -2,8 +2,9 @@ import { expect, test } from 'vitest';
 import { createSecrets, type KeyringEntry } from './secrets.ts';
 
 function createKeyring() {
-  const keyring = { locked: false, text: null as string | null };
+  const keyring = { locked: false, asked: 0, text: null as string | null };
   const unlocked = () => {
+    keyring.asked++;
     if (keyring.locked) throw new Error('locked');
   };
   const keyringEntry: KeyringEntry = {
@@ -34,14 +35,17 @@ test('refuses changed and cut bytes', () => {
   expect(() => secrets.decrypt(bytes.subarray(0, 10))).toThrow();
 });
 
-test('a locked keyring is not available and gets no second key when it opens', () => {
+test('a locked keyring is asked about once, then for each text to keep, and gets no second key when it opens', () => {
   const { keyring, keyringEntry } = createKeyring();
   const bytes = createSecrets({ keyringEntry }).encrypt('токен');
   const secrets = createSecrets({ keyringEntry });
   keyring.locked = true;
-  expect(secrets.available()).toBe(false);
+  const asked = keyring.asked;
+  expect([secrets.available(), secrets.available(), keyring.asked - asked]).toEqual([false, false, 1]);
   expect(() => secrets.encrypt('токен')).toThrow();
   keyring.locked = false;
+  expect([secrets.available(), keyring.asked - asked]).toEqual([false, 2]);
+  secrets.encrypt('токен');
   expect(secrets.available()).toBe(true);
   expect(secrets.decrypt(bytes)).toBe('токен');
 });

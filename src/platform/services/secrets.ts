@@ -3,9 +3,9 @@ import { createRequire } from 'node:module';
 
 /** Encrypts small texts with a key that only the system's keyring holds. */
 export interface SecretStore {
-  /** Asked anew at each use: a keyring can be locked or come later. */
+  /** A refusal is remembered: the system may ask the person to unlock the keyring, and the program waits meanwhile. */
   available(): boolean;
-  /** Throws when the store isn't available. */
+  /** Asks the keyring anew after a refusal, and throws when it refuses again. */
   encrypt(text: string): Uint8Array;
   /** Throws when the store isn't available or the bytes aren't from this installation. */
   decrypt(bytes: Uint8Array): string;
@@ -24,15 +24,18 @@ const TAG_BYTES = 16;
 
 export function createSecrets({ keyringEntry }: { keyringEntry: KeyringEntry }): SecretStore {
   let knownKey: Buffer | null = null;
+  let refused = false;
   const key = () => {
+    refused = true;
     knownKey ??= readOrMakeKey(keyringEntry);
+    refused = false;
     return knownKey;
   };
 
   return {
     available() {
       try {
-        return key().length === KEY_BYTES;
+        return !refused && key().length === KEY_BYTES;
       } catch {
         return false;
       }

@@ -27,7 +27,7 @@ export type ConnectWaits = ReadonlyMap<string, ConnectWait>;
 export interface RowNote {
   readonly ids: readonly string[];
   readonly words: string;
-  /** It goes once they are connected, or once that has happened again; a failure stays until something else is said. */
+  /** It goes once they are connected, or once that has happened again; a failure doesn't go by itself. */
   readonly fades?: 'connected' | 'renewed';
   /** When the connection was made that is being renewed. */
   readonly since?: string | null;
@@ -43,9 +43,10 @@ interface Connecting {
 /** Outlives every screen: whoever shows connectors shows the same. */
 export const connecting = createObservable<Connecting>({ waits: new Map(), starting: new Set(), note: null });
 
-/** Whoever was told to open the list again finds there what has come of it. */
+/** To be called when the list is left: whoever opens it again finds there what has come of it, and no old failure. */
 export function forgetReadNote(): void {
-  if (connecting.state.note?.fades === 'connected') connecting.set({ note: null });
+  const { note, waits } = connecting.state;
+  if (!note?.ids.some((id) => waits.has(id))) connecting.set({ note: null });
 }
 
 export function startedWait(

@@ -1,5 +1,5 @@
 import '../theme.css';
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -55,7 +55,7 @@ interface HostProps {
 function PageHost({ name = 'CRM', onMove = async () => true }: HostProps) {
   const [isOpen, setOpen] = useState(true);
   const { saveEdit } = useConnectorChanges(() => {});
-  const records = readConnectorRecords({ connectors: [{ ...RECORD, name }] });
+  const records = useMemo(() => readConnectorRecords({ connectors: [{ ...RECORD, name }] }), [name]);
   const [row] = connectorRows([], records);
   return (
     <>
@@ -155,9 +155,11 @@ test('whoever saves a field second is asked, and overwrites only what they have 
   let conflicts = 0;
   const asked = administration({
     connectorsList: () => answer(200, { connectors: [stored] }),
-    connectorUpdate() {
+    connectorUpdate({ body }) {
       conflicts -= 1;
-      return conflicts < 0 ? answer(200, {}) : answer(409, { error: 'conflict' });
+      if (conflicts >= 0) return answer(409, { error: 'conflict' });
+      stored = { ...stored, ...(body as object) };
+      return answer(200, stored);
     },
   });
   await render(<PageHost />);
@@ -180,6 +182,13 @@ test('whoever saves a field second is asked, and overwrites only what they have 
   // Neither the new slug nor the new timeout is taken back.
   expect(asked('connectorUpdate').at(-1)?.body).toEqual({ config: { url: 'https://mine.example', timeoutMs: 9000 } });
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+
+  // What the author has saved a moment ago is nobody else's, though the list hasn't been read anew.
+  await expect.element(button('Сохранить')).toHaveAttribute('aria-disabled', 'true');
+  await userEvent.fill(field('Адрес сервиса MCP'), 'https://crm.example');
+  await userEvent.click(button('Сохранить'));
+  await expect.poll(() => asked('connectorUpdate')).toHaveLength(3);
+  expect(asked('connectorUpdate').at(-1)?.body).toEqual({ config: { url: 'https://crm.example', timeoutMs: 9000 } });
 });
 
 test('what others have changed while the author was signed out is asked about, too', async () => {

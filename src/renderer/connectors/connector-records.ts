@@ -57,7 +57,7 @@ export interface ConnectorToolRecord {
 
 export const readConnectorRecords = (body: unknown) => readList(body, 'connectors', readConnectorRecord);
 
-function readConnectorRecord(entry: JsonObject): ConnectorRecord | null {
+export function readConnectorRecord(entry: JsonObject): ConnectorRecord | null {
   const id = firstText(entry.id);
   if (id === null) return null;
   const config = asJsonObject(entry.config);

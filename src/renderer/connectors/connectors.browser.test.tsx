@@ -86,6 +86,11 @@ test('the list stays while the server is gone, and a disconnection that fails sa
   if (apiRequest) main.answers.apiRequest = apiRequest;
   vi.advanceTimersByTime(5000);
   await expect.element(page.getByText(/^Связь с сервером потеряна/)).not.toBeInTheDocument();
+
+  await userEvent.click(button('Оформление'));
+  await userEvent.click(button('Коннекторы'));
+  await expect.element(button('Что ещё можно с «Склад»')).toBeVisible();
+  await expect.element(page.getByText('Сервер ответил ошибкой 500')).not.toBeInTheDocument();
 });
 
 test('the person decides what the agent may do unasked, and a decision that isn’t kept isn’t shown', async () => {

@@ -22,27 +22,34 @@ export function connectorVerdict(name: string, { connectors, decisions }: Connec
   const connector = connectors.find((known) => known.slug === slug);
   const called = connector ? toolsCalled(connector, rest) : [];
   const tool = called.length === 1 ? called[0] : undefined;
-  const group = tool?.group ?? 'write';
-  const alwaysAsk = tool?.alwaysAsk ?? false;
-  const stored = connector && tool && decisions?.get(toolKey(connector.id, tool.name));
+  const judged = called.map(({ name: toolName, group, alwaysAsk }) => {
+    const stored = connector && decisions?.get(toolKey(connector.id, toolName));
+    return effectiveToolDecision(stored, group, alwaysAsk);
+  });
   return {
     connectorId: connector && tool ? connector.id : null,
     connectorName: connector?.name ?? slug,
     tool: tool?.name ?? rest,
-    group,
-    alwaysAsk,
+    group: strictest(
+      called.map(({ group }) => group),
+      ['destructive', 'write', 'read'],
+      'write',
+    ),
+    alwaysAsk: called.some(({ alwaysAsk }) => alwaysAsk),
     // The person may have forbidden it.
-    decision: decisions ? effectiveToolDecision(stored, group, alwaysAsk) : 'ask',
+    decision: decisions ? strictest(judged, ['block', 'ask', 'allow'], 'ask') : 'ask',
   };
 }
+
+/** Of what holds for each tool that may be meant. */
+const strictest = <Value>(values: readonly Value[], order: readonly Value[], unknown: Value): Value =>
+  order.find((value) => values.includes(value)) ?? unknown;
 
 /** Whether no connector of the list has such a tool. */
 export function isMissingTool(name: string, { connectors }: ConnectorKnowledge): boolean {
   const { slug, rest } = partsOf(name);
   const connector = connectors.find((known) => known.slug === slug);
-  // Not every sign of a tool's name can stand in what the engine calls it.
-  const isSpelledAlike = (tool: ConnectorTool) => tool.name.replace(/[^\w-]/g, '_') === rest;
-  return !connector || (toolsCalled(connector, rest).length === 0 && !connector.tools.some(isSpelledAlike));
+  return !connector || toolsCalled(connector, rest).length === 0;
 }
 
 function partsOf(name: string) {
@@ -50,10 +57,15 @@ function partsOf(name: string) {
   return dash > 0 ? { slug: name.slice(0, dash), rest: name.slice(dash + 1) } : { slug: name, rest: '' };
 }
 
-/** More than one when the name was shortened, and too much so. */
+/** Not every sign of a tool's name can stand in what the engine calls it. */
+const engineSpelling = (name: string) => name.replace(/[^\w-]/g, '_');
+
+/** More than one when the engine's spelling leaves open which is meant. */
 function toolsCalled({ tools }: Pick<ConnectorView, 'tools'>, name: string): readonly ConnectorTool[] {
   const exact = tools.find((tool) => tool.name === name);
   if (exact) return [exact];
+  const alike = tools.filter((tool) => engineSpelling(tool.name) === name);
   const stem = SHORTENED.exec(name)?.[1];
-  return stem === undefined ? [] : tools.filter((tool) => tool.name.startsWith(stem));
+  if (alike.length > 0 || stem === undefined) return alike;
+  return tools.filter((tool) => engineSpelling(tool.name).startsWith(stem));
 }

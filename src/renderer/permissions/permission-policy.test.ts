@@ -202,11 +202,15 @@ test.each<[name: string, manual: string, auto?: string]>([
   ['crm-find', 'allow'],
   // Cut so short that it may be either of two.
   ['crm-p-0a1b2c3d', 'ask write p-0a1b2c3d, only once', 'allow'],
-  ['crm-sales_total', 'ask write sales_total, only once', 'allow'],
-])('when the list was read anew, nobody is asked about %s that isn’t in it: %s', (name, manual, auto = manual) => {
+  // The engine writes no dots.
+  ['crm-sales_total', 'allow'],
+  ['crm-sales_drop', 'refuse CONNECTOR_BLOCKED_REFUSAL'],
+  ['crm-sales_-0a1b2c3d', 'refuse CONNECTOR_BLOCKED_REFUSAL'],
+])('when the list was read anew, %s is looked up in it as the engine spells it: %s', (name, manual, auto = manual) => {
   const [crm] = CONNECTORS.connectors;
-  const tools = [...crm!.tools, tool('print', 'read'), tool('sales.total', 'read')];
-  const connectors = { ...CONNECTORS, connectors: [{ ...crm!, tools }], isCurrent: true };
+  const tools = [...crm!.tools, ...['print', 'sales.total', 'sales.drop'].map((readable) => tool(readable, 'read'))];
+  const decisions = new Map([...CONNECTORS.decisions, [toolKey('c1', 'sales.drop'), 'block' as const]]);
+  const connectors = { connectors: [{ ...crm!, tools }], decisions, isCurrent: true };
   const metadata = { connectorCall: { name, arguments: {} } };
   expect(decide('orvanta_call_tool', metadata, { connectors })).toEqual([manual, auto]);
 });

@@ -8,7 +8,7 @@ import type { Routes } from '../../local-server.ts';
 import type { Entry } from '../access/catalogue.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { refuse } from '../checked-routes.ts';
-import { workingSkills } from '../skills/shelf.ts';
+import { searchableSkills } from '../skills/shelf.ts';
 import { connectionOf } from './connections.ts';
 import { type ConnectorDetails, connectorsOf } from './connector-catalogue.ts';
 import { connectedTools, workingTools } from './connector-tools.ts';
@@ -101,7 +101,7 @@ export function connectorRoutes({ database, routes }: BoxParts): Routes {
       connectors: connectorsOf(database, person.id).map((connector) => viewOf(connector, person.id)),
       callChainTimeoutMs: CALL_CHAIN_TIMEOUT_MS,
       searchableTools: connectedTools(database, person.id).length,
-      searchableSkills: workingSkills(database, person.id).length,
+      searchableSkills: searchableSkills(database, person.id).length,
     })),
 
     [`GET /${WIRE_VERSION}/connectors/tool-decisions`]: routes.forPeople({ answer: decisionsSchema }, ({ person }) => ({

@@ -97,10 +97,12 @@ test('a service is there for the assistant as soon as the person has connected i
   expect(await call('crm-drop_everything', {})).toMatch(/^tool_not_available:/);
 
   const found = async (args: object) =>
-    (await call('search_tools', args)).tools.map(({ kind, name }: AnyJson) => kind ?? name);
+    (await call('search_tools', args)).tools.map(({ kind, name }: AnyJson) => (kind ? `${kind} ${name}` : name));
   expect(await found({ query: 'добавить заметку к сделке' })).toContain('crm-add_note');
   expect(await found({ query: 'добавить заметку к сделке', readOnly: true })).not.toContain('crm-add_note');
-  expect(await found({ query: 'деловое письмо' })).toContain('skill');
+  expect(await found({ query: 'проверить договор' })).toContain('skill contract-review');
+  // Switched off by the person.
+  expect(await found({ query: 'деловое письмо' })).not.toContain('skill business-letter');
 
   await becomeAdministrator();
   await expect(client.listTools()).rejects.toThrow('not found');

@@ -4,7 +4,7 @@ import { CALL_TOOL_NAME, SEARCH_TOOLS_NAME } from '../../../src/contract/tool-na
 import { findByWords } from '../../find-by-words.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { connectedTools } from '../connectors/connector-tools.ts';
-import { workingSkills } from '../skills/shelf.ts';
+import { searchableSkills } from '../skills/shelf.ts';
 
 const MOST_FOUND = 10;
 
@@ -58,7 +58,7 @@ export function searchTools(parts: BoxParts, personId: string, query: string, re
   const tools = connectorTools(parts, personId).filter(({ group }) => !readOnly || group === 'read');
   const found = findByWords(tools, query, ({ name, description, connector }) => `${name} ${description} ${connector}`);
   const skills = findByWords(
-    workingSkills(parts.database, personId),
+    searchableSkills(parts.database, personId),
     query,
     ({ name, details }) => `${name} ${details.description}`,
   );

@@ -27,6 +27,23 @@ export function shelfOf(database: BoxDatabase, personId: string): readonly Shelf
   return skills.map((skill) => ({ ...skill, shadowed: working.get(skill.name)?.id !== skill.id }));
 }
 
+/** The records that the person has switched off. */
+export function switchedOff(database: BoxDatabase, personId: string): readonly string[] {
+  const chosen = database.first<{ disabled: string }>(
+    'SELECT disabled FROM skill_choices WHERE person_id = ?',
+    personId,
+  );
+  return JSON.parse(chosen?.disabled ?? '[]');
+}
+
+/** Those that the assistant may be told of: a name goes once all its records are switched off. */
+export function searchableSkills(database: BoxDatabase, personId: string): readonly ShelfSkill[] {
+  const off = new Set(switchedOff(database, personId));
+  const shelf = shelfOf(database, personId);
+  const names = new Set(shelf.filter(({ id }) => !off.has(id)).map(({ name }) => name));
+  return shelf.filter(({ name, shadowed }) => !shadowed && names.has(name));
+}
+
 /** The one skill of each name that the person's assistant gets. */
 export function workingSkills(database: BoxDatabase, personId: string): readonly ShelfSkill[] {
   return shelfOf(database, personId).filter(({ shadowed }) => !shadowed);

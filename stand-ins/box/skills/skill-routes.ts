@@ -7,7 +7,7 @@ import { accessOf } from '../access/access-of.ts';
 import { recordScopeSchema } from '../access/catalogue.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { refuse } from '../checked-routes.ts';
-import { type ShelfSkill, shelfOf, workingSkills } from './shelf.ts';
+import { type ShelfSkill, shelfOf, switchedOff, workingSkills } from './shelf.ts';
 import { openSkillFolders, storedBundle } from './skill-catalogue.ts';
 
 const offeredSkillsSchema = z.object({
@@ -18,9 +18,13 @@ const offeredSkillsSchema = z.object({
       description: z.string(),
       folderId: z.string().nullable(),
       contentHash: z.string(),
+      orvanta: z.boolean(),
     }),
   ),
 });
+
+/** They teach the application's own tools: an assistant that searches for skills is told of these all the same. */
+const OWN_SKILLS: ReadonlySet<string> = new Set(['dashboard']);
 
 const shelfSchema = z.object({
   skills: z.array(
@@ -61,7 +65,10 @@ export function skillRoutes({ blobs, database, routes }: BoxParts): Routes {
 
   return {
     [`GET /${WIRE_VERSION}/skills`]: routes.forPeople({ answer: offeredSkillsSchema }, ({ person }) => ({
-      skills: workingSkills(database, person.id).map(({ id, name, details }) => ({ id, name, ...details })),
+      skills: workingSkills(database, person.id).map(({ id, name, details }) => ({
+        ...{ id, name, ...details },
+        orvanta: OWN_SKILLS.has(name),
+      })),
     })),
 
     [`GET /${WIRE_VERSION}/me/skills`]: routes.forPeople({ answer: shelfSchema }, ({ person }) => ({
@@ -100,13 +107,9 @@ export function skillRoutes({ blobs, database, routes }: BoxParts): Routes {
       ({ person, params }) => bundleOf(shelfOf(database, person.id).find(({ id }) => id === params.id)),
     ),
 
-    [`GET ${PREFERENCES_PATH}`]: routes.forPeople({ answer: skillPreferencesSchema }, ({ person }) => {
-      const chosen = database.first<{ disabled: string }>(
-        'SELECT disabled FROM skill_choices WHERE person_id = ?',
-        person.id,
-      );
-      return { disabled: JSON.parse(chosen?.disabled ?? '[]') };
-    }),
+    [`GET ${PREFERENCES_PATH}`]: routes.forPeople({ answer: skillPreferencesSchema }, ({ person }) => ({
+      disabled: [...switchedOff(database, person.id)],
+    })),
     [`PUT ${PREFERENCES_PATH}`]: routes.forPeople(
       { body: skillPreferencesSchema, answer: skillPreferencesSchema },
       ({ person, body }) => {

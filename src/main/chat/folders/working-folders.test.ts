@@ -1,5 +1,5 @@
 import { mkdirSync, realpathSync, symlinkSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { dirname, join, parse } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { orvantaMetadata } from '../../../contract/chat-metadata.ts';
 import { asJsonObject } from '../../../contract/json-object.ts';
@@ -85,6 +85,7 @@ test('a folder is changed only where the chat and the folder allow it', async ()
     [chat, chat.directory, /^В этой папке лежат служебные файлы/],
     [chat, engineRoot, /^В этой папке лежат служебные файлы/],
     [chat, dirname(engineRoot), /^В этой папке лежат служебные файлы/],
+    [chat, parse(engineRoot).root, /^В этой папке лежат служебные файлы/],
     // The engine doesn't run: the chat's marks can't be learnt.
     [chat, '/work', /^Ассистент сейчас не запущен/],
   ] as const;

@@ -17,6 +17,7 @@ test('every start finds the files that were made for it, and nothing open to oth
   const elsewhere = join(temporaryFolder(), 'plugin.js');
   writeFileSync(elsewhere, 'of somebody else', { mode: 0o444 });
   linkSync(elsewhere, pluginFile);
+  mkdirSync(join(chats, '.git', 'objects'), { recursive: true });
 
   await prepareEngineWorkspace(directories, files);
 

@@ -29,8 +29,8 @@ export async function prepareEngineWorkspace(
   await writeAnew(join(chats, '.git'), SANDBOX_MARK);
 }
 
-/** What stood there goes first: a file that was made read-only could not be written, and a link would lead elsewhere. */
+/** What stood there goes first: neither a folder nor a read-only file could be written, and a link would lead elsewhere. */
 async function writeAnew(file: string, contents: string): Promise<void> {
-  await rm(file, { force: true });
+  await rm(file, { force: true, recursive: true });
   await writePrivateFileAsync(file, contents);
 }

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { NO_SERVER } from '../../../shared/server-address.ts';
 import { createTestLog } from '../test-log.ts';
 import { type SeenRequest, serve, type TestAnswer } from '../test-server.ts';
 import { createHandshakeKeeper } from './handshake.ts';
@@ -83,6 +84,16 @@ test('a session left by another server is ended there at the start', async () =>
   const { link, events } = await linkTo(signsIn, { stored: { origin: otherServer, token: 'left' } });
   expect(events).toEqual([`revoke left at ${otherServer}`]);
   expect(link.session().getToken()).toBeNull();
+});
+
+test('a start that knows no server leaves the session for when its server is named again', async () => {
+  const { link, events } = await linkTo(signsIn, {
+    initial: NO_SERVER,
+    stored: { origin: otherServer, token: 'kept' },
+  });
+  expect([link.session().getToken(), events]).toEqual([null, []]);
+  await link.switchTo(otherServer);
+  expect(link.session().getToken()).toBe('kept');
 });
 
 test('the server stays while it matters, and the person is told why', async () => {

@@ -1,5 +1,5 @@
 import { messageOf } from '../../../shared/message-of.ts';
-import { plannedAddressChange, type ServerAddress } from '../../../shared/server-address.ts';
+import { NO_SERVER, plannedAddressChange, type ServerAddress } from '../../../shared/server-address.ts';
 import type {
   Credentials,
   ServerCheck,
@@ -73,6 +73,8 @@ export function createServerLink(deps: ServerLinkDeps): ServerLink {
       return tokens.persistenceEnabled;
     },
     load(origin) {
+      // Perhaps the settings couldn't be read this time: the session is still good once its server is named again.
+      if (origin === NO_SERVER.origin) return null;
       const { token, foreignSession } = tokens.take(origin);
       if (foreignSession) deps.revoke(foreignSession);
       return token;

@@ -13,7 +13,10 @@ function storeIn(file = join(mkdtempSync(join(tmpdir(), 'tokens-')), 'session-to
   const flipped = (bytes: Uint8Array) => bytes.map((byte) => byte ^ 0xff);
   const encryption = {
     available: () => keyring.available,
-    encrypt: (text: string) => flipped(Buffer.from(text)),
+    encrypt(text: string) {
+      if (!keyring.available) throw new Error('The keyring is locked');
+      return flipped(Buffer.from(text));
+    },
     decrypt: (bytes: Uint8Array) => Buffer.from(flipped(bytes)).toString(),
   };
   return { file, keyring, encryption, ...log, store: createTokenStore({ file, encryption, logger: log.logger }) };

@@ -18,7 +18,7 @@ export type StoredSession = Readonly<z.infer<typeof storedSessionSchema>>;
 
 /** The one session kept over restarts, whichever server it belongs to. */
 export interface TokenStore {
-  /** Whether the platform can encrypt now. */
+  /** Whether the platform can encrypt, as far as is known. */
   readonly persistenceEnabled: boolean;
   /** The token for that origin, or the session of another server, which is then deleted here. */
   take(origin: string): { readonly token: string | null; readonly foreignSession: StoredSession | null };
@@ -62,6 +62,15 @@ export function createTokenStore({ file, encryption, logger }: TokenStoreDeps): 
     return null;
   };
 
+  const seal = (text: string) => {
+    try {
+      return encryption.encrypt(text);
+    } catch {
+      logger.warn(ENCRYPTION_UNAVAILABLE_MESSAGE);
+      return null;
+    }
+  };
+
   return {
     get persistenceEnabled() {
       return encryption.available();
@@ -75,12 +84,10 @@ export function createTokenStore({ file, encryption, logger }: TokenStoreDeps): 
       return { token: null, foreignSession: record };
     },
     save(origin, token) {
-      if (!encryption.available()) {
-        logger.warn(ENCRYPTION_UNAVAILABLE_MESSAGE);
-        return clear();
-      }
+      const sealed = seal(JSON.stringify({ origin, token }));
+      if (!sealed) return clear();
       makePrivateDirectory(dirname(file));
-      writeFileAtomic(file, encryption.encrypt(JSON.stringify({ origin, token })));
+      writeFileAtomic(file, sealed);
     },
     clear,
   };

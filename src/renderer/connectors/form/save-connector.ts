@@ -1,7 +1,7 @@
 import { asJsonObject } from '../../../contract/json-object.ts';
 import { type AdminResult, callAdmin, notSent } from '../../organisation/call-admin.ts';
 import { isOvertaken, readAnew, same } from '../../organisation/overtaking.ts';
-import { type ConnectorRecord, readConnectorRecords } from '../connector-records.ts';
+import { type ConnectorRecord, readConnectorRecord, readConnectorRecords } from '../connector-records.ts';
 import { connectorUpdateBody } from './connector-bodies.ts';
 import { type ConnectorChanges, type ConnectorDraft, draftFromRecord, splitHeaders } from './connector-draft.ts';
 import { CHOICE_LABELS, SECRET_LABELS, TEXT_LABELS } from './field-labels.ts';
@@ -23,9 +23,11 @@ export interface Overtaken {
   readonly fields: readonly string[];
 }
 
-interface SaveOutcome {
+export interface SaveOutcome {
   readonly result: AdminResult;
-  readonly overtaken: Overtaken | null;
+  readonly overtaken?: Overtaken;
+  /** The record as the server keeps it now. */
+  readonly saved?: ConnectorRecord;
 }
 
 const OVERTAKEN = notSent('Коннектор уже изменил кто-то другой');
@@ -34,17 +36,18 @@ const OVERTAKEN = notSent('Коннектор уже изменил кто-то 
 export async function saveConnector(edit: ConnectorEdit, isSecondTry = false): Promise<SaveOutcome> {
   const { draft, base } = edit;
   const listed = await readAnew('connectorsList', readRecords);
-  if (!listed.ok) return { result: notSent(listed.reason), overtaken: null };
+  if (!listed.ok) return { result: notSent(listed.reason) };
   const stored = listed.value.find(({ id }) => id === base.id) ?? base;
   const fields = overtakenFields(edit, stored);
   if (fields.length > 0) return { result: OVERTAKEN, overtaken: { stored, fields } };
 
   const body = connectorUpdateBody(draft, base, stored);
-  if (Object.keys(body).length === 0) return { result: { ok: true, value: null, status: 204 }, overtaken: null };
+  if (Object.keys(body).length === 0) return { result: { ok: true, value: null, status: 204 }, saved: stored };
   const result = await callAdmin('connectorUpdate', { params: { id: base.id }, body });
   // Others have changed it while the server tried the service: what they have done can be read now.
   const isLate = !result.ok && result.code === 'conflict' && !isSecondTry;
-  return isLate ? saveConnector(edit, true) : { result, overtaken: null };
+  if (isLate) return saveConnector(edit, true);
+  return result.ok ? { result, saved: readConnectorRecord(asJsonObject(result.value)) ?? stored } : { result };
 }
 
 /** Null for what is no list: nothing may be told from it. */

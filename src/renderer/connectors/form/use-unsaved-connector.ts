@@ -22,8 +22,8 @@ export interface UnsavedConnector {
   readonly isDirty: boolean;
   readonly change: (change: ConnectorChanges) => void;
   readonly drop: () => void;
-  /** The same as soon as the record has been read anew. */
-  readonly saved: () => void;
+  /** The same as soon as the record has been read anew; until then, the one given is what further changes begin from. */
+  readonly saved: (record: ConnectorRecord) => void;
 }
 
 interface UnsavedConnectorOptions {
@@ -62,11 +62,11 @@ export function useUnsavedConnector(options: UnsavedConnectorOptions): UnsavedCo
       if (selfId !== null) keepChanges(selfId, id, differs(changes, stored) ? changes : null, { ...before, ...began });
     },
     drop,
-    saved() {
+    saved(stored) {
       // A key that the server has now is neither kept here nor sent again.
       const sealed = { secretReplacing: false, oauthClientSecretReplacing: false };
       const changes = { ...withoutSecrets(unsaved?.changes ?? {}), ...sealed };
-      setMade(unsaved && { ...unsaved, changes, outdated: record });
+      setMade(unsaved && { changes, base: stored, outdated: record });
       if (selfId !== null) keepChanges(selfId, id, null);
     },
   };

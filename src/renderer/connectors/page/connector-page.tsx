@@ -10,7 +10,7 @@ import { useGrants } from '../../organisation/use-grants.ts';
 import { ConnectorToolsPanel } from '../approval/connector-tools-panel.tsx';
 import { ConnectorAvatar } from '../connector-avatar.tsx';
 import type { ConnectorRecord } from '../connector-records.ts';
-import type { ConnectorEdit, Overtaken } from '../form/save-connector.ts';
+import type { ConnectorEdit, SaveOutcome } from '../form/save-connector.ts';
 import { useUnsavedConnector } from '../form/use-unsaved-connector.ts';
 import { ToolPermissionsPanel } from '../permissions/tool-permissions-panel.tsx';
 import { type ConnectorRow, PROBE_FAILED_BADGE } from '../rows/connector-rows.ts';
@@ -32,7 +32,7 @@ interface ConnectorPageProps {
   readonly progress: { readonly operation: AdminOperation; readonly words: string } | null;
   /** Whoever is signed in; what they don't save is kept for them. */
   readonly selfId: string | null;
-  readonly onSave: (edit: ConnectorEdit) => Promise<boolean | Overtaken>;
+  readonly onSave: (edit: ConnectorEdit) => Promise<SaveOutcome | null>;
   readonly onMove: (scope: RecordScope, id: string) => Promise<boolean>;
   readonly onProbe: (id: string) => void;
   /** Other tools are approved, or others may use them: the lists are to be read anew. */

@@ -8,7 +8,7 @@ import { type GrantsLoad, grantsNote } from '../../organisation/grants.ts';
 import { scopeLabel } from '../../organisation/record-scope.ts';
 import type { ConnectorRecord } from '../connector-records.ts';
 import { ConnectorForm } from '../form/connector-form.tsx';
-import type { ConnectorEdit, Overtaken } from '../form/save-connector.ts';
+import type { ConnectorEdit, Overtaken, SaveOutcome } from '../form/save-connector.ts';
 import type { UnsavedConnector } from '../form/use-unsaved-connector.ts';
 
 interface ConnectorSettingsProps {
@@ -18,8 +18,7 @@ interface ConnectorSettingsProps {
   readonly grants: GrantsLoad;
   readonly busy: boolean;
   readonly progress: { readonly operation: AdminOperation; readonly words: string } | null;
-  /** False when it was refused. */
-  readonly onSave: (edit: ConnectorEdit) => Promise<boolean | Overtaken>;
+  readonly onSave: (edit: ConnectorEdit) => Promise<SaveOutcome | null>;
   readonly onMove: (scope: RecordScope) => Promise<boolean>;
   readonly onProbe: () => void;
   readonly onCancel: () => void;
@@ -41,10 +40,10 @@ export function ConnectorSettings(props: ConnectorSettingsProps) {
     askToOverwrite(null);
     const known = shown ? { seen: shown } : { seen: base, began: form.unsaved?.began };
     const outcome = await props.onSave({ draft: form.draft, base, ...known });
-    if (typeof outcome === 'object') askToOverwrite({ isChanged, scope, ...outcome });
-    if (outcome !== true) return;
-    if (isChanged) form.saved();
-    if (scope && (await props.onMove(scope))) form.saved();
+    if (outcome?.overtaken) askToOverwrite({ isChanged, scope, ...outcome.overtaken });
+    if (!outcome?.saved) return;
+    if (isChanged) form.saved(outcome.saved);
+    if (scope && (await props.onMove(scope))) form.saved({ ...outcome.saved, scope });
   };
   const isProbing = progress?.operation === 'connectorProbe';
   return (

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { AdminOperation } from '../../../shared/admin-operations.ts';
 import { useAdminChanges } from '../../organisation/use-admin-changes.ts';
-import { type ConnectorEdit, type Overtaken, saveConnector } from '../form/save-connector.ts';
+import { type ConnectorEdit, type SaveOutcome, saveConnector } from '../form/save-connector.ts';
 
 /** The server asks the service itself meanwhile, which may take a minute. */
 const PROGRESS_WORDS = {
@@ -27,8 +27,8 @@ interface ConnectorChanges extends Pick<ReturnType<typeof useAdminChanges>, 'bus
     extra: Parameters<Run>[1],
     done?: Parameters<Run>[2],
   ) => ReturnType<Run>;
-  /** True once it is saved, false when it was refused. */
-  readonly saveEdit: (edit: ConnectorEdit) => Promise<boolean | Overtaken>;
+  /** Null when none could begin. */
+  readonly saveEdit: (edit: ConnectorEdit) => Promise<SaveOutcome | null>;
 }
 
 /** An administrator's changes of connectors, one at a time, with what is going on. */
@@ -47,15 +47,16 @@ export function useConnectorChanges(reread: () => void): ConnectorChanges {
     },
     async saveEdit(edit) {
       begin('connectorUpdate', edit.base.id);
-      let overtaken: Overtaken | null = null;
-      const isSaved = await work(async () => {
+      const outcomes: SaveOutcome[] = [];
+      await work(async () => {
         const outcome = await saveConnector(edit);
-        overtaken = outcome.overtaken;
+        outcomes.push(outcome);
         return outcome.result;
       });
+      const [outcome = null] = outcomes;
       // The person is asked about it, which says more.
-      if (overtaken) tell(null);
-      return overtaken ?? isSaved;
+      if (outcome?.overtaken) tell(null);
+      return outcome;
     },
   };
 }

@@ -6,7 +6,7 @@ import { useAdminList } from '../../organisation/use-admin-list.ts';
 import { keptDraft } from '../../state/kept-drafts.ts';
 import { reread } from '../../state/query-client.ts';
 import { readConnectorOptions, readSkillOptions } from '../editor/catalog-options.ts';
-import { type PresetView, readPresetViews } from '../editor/preset-answers.ts';
+import { type PresetView, readPresetView, readPresetViews } from '../editor/preset-answers.ts';
 import { blankPresetDocument, coercePresetDocument, moveItem } from '../editor/preset-document.ts';
 import { PresetEditor, type UnsavedPreset } from '../editor/preset-editor.tsx';
 import { PRESETS_KEY } from '../preset-list.ts';
@@ -61,6 +61,13 @@ export function PresetsAdminTab({ selfId }: PresetsAdminTabProps) {
     if (!isMoved) setAhead(null);
   }
 
+  function switchPreset({ id }: PresetView, enabled: boolean): void {
+    void run('presetUpdate', { params: { id }, body: { enabled } }, ({ value }) => {
+      const changed = readPresetView(value);
+      if (changed) list.show({ presets: presets?.map((known) => (known.id === id ? changed : known)) });
+    });
+  }
+
   if (opening) {
     return (
       <PresetEditor
@@ -90,7 +97,7 @@ export function PresetsAdminTab({ selfId }: PresetsAdminTabProps) {
       onNew={() => open(null)}
       onOpen={({ id, document }) => open(id, document)}
       onMove={move}
-      onSwitch={({ id }, enabled) => void run('presetUpdate', { params: { id }, body: { enabled } })}
+      onSwitch={switchPreset}
     />
   );
 }

@@ -42,10 +42,12 @@ interface StoredPreset {
 /** What the server holds, and how it answers the next change. */
 let stored: StoredPreset[];
 let next: 'refuse' | 'lose' | BoxReply | null;
+/** The list isn't answered before. */
+let listing: Promise<void>;
 
 function administer({ operation, params, body }: AdminRequest): BoxReply | Promise<BoxReply> {
   if (operation === 'skillsList') return answer({ skills: [{ id: 's', name: 'review' }] });
-  if (operation === 'presetsList') return answer({ presets: stored });
+  if (operation === 'presetsList') return listing.then(() => answer({ presets: stored }));
   if (!operation.startsWith('preset')) return answer({});
   if (operation === 'presetDelete') {
     stored = stored.filter(({ id }) => id !== params?.id);
@@ -97,6 +99,7 @@ beforeEach(async () => {
     document: document(title),
   }));
   next = null;
+  listing = Promise.resolve();
   await openApp({
     signedIn: true,
     answers: {
@@ -119,8 +122,11 @@ test('presets are put in order and switched off, and the sidebar is told at once
   // The same row goes on.
   await expect.element(button('Ниже: Договоры')).toHaveFocus();
   const readBefore = main.received('apiRequest').length;
+  let list = () => {};
+  listing = new Promise((resolve) => (list = resolve));
   await userEvent.click(settings.getByRole('switch', { name: 'Включён: Встречи' }));
   await expect.element(sentence('Выключен')).toBeVisible();
+  list();
   expect(changes()).toEqual([
     ['presetsOrder', { ids: ['p1', 'p0', 'p2'] }],
     ['presetUpdate', { enabled: false }],

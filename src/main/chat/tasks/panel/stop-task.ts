@@ -1,5 +1,5 @@
 import { messageOf } from '../../../../shared/message-of.ts';
-import type { Refusal } from '../../../../shared/result.ts';
+import { type Refusal, success } from '../../../../shared/result.ts';
 import type { Logger } from '../../../log/logger.ts';
 import { type Clock, pause } from '../../../time/clock.ts';
 import { MINUTE_MS } from '../../../tools/task-limits.ts';
@@ -42,13 +42,15 @@ export async function stopTask(deps: StopDeps, sessionID: string, id: string): P
   const find = () => scheduler.list(sessionID).find((task) => task.id === id);
   const task = find();
   if (!task) return ALREADY_GONE;
+  // If it were still there when its start is cut off, the person would read that it has failed.
+  const isRemoved = task.lastRun?.outcome === 'starting' && scheduler.remove(sessionID, id).ok;
   if (scheduler.holdsTurn(id)) {
     const session = { sessionID, directory: task.directory };
     // The task is removed whatever comes of these.
     await chat().rejectPendingPermissions(session);
     await chat().abortUntilIdle(session, () => scheduler.holdsTurn(id));
   }
-  const removed = scheduler.remove(sessionID, id);
+  const removed = isRemoved ? success(null) : scheduler.remove(sessionID, id);
   if (!removed.ok) return find() ? removed : ALREADY_GONE;
 
   const text = `Вы остановили задачу «${task.title}» (${describeSchedule(task.schedule, clock.now())})`;

@@ -12,6 +12,8 @@ import { createTaskPanel } from './task-panel.ts';
 
 const CHAT = { sessionID: 'chat', directory: '/chats/one' };
 const NOTE = { ...CHAT, kind: 'task-stopped', text: 'Вы остановили задачу «Сводка» (каждые 5 минут)' };
+const TASK = { ...CHAT, modelID: 'a-model', title: 'Сводка', prompt: 'Собери сводку' };
+const NEVER = new Promise<never>(() => {});
 const MINUTE_MS = 60_000;
 
 /** A chat with a task for every five minutes. */
@@ -28,8 +30,8 @@ function openPanel(chat: Partial<ReturnType<StopServices['chat']>> = {}) {
   const scheduler = createScheduler({
     store: { load: () => [], save() {} },
     clock: realClock,
-    startTurn,
-    noteToChat: async () => true,
+    startTurn: (turn) => services.startTurn(turn),
+    noteToChat: async (note) => calls.push(note) > 0,
     logger,
   });
   scheduler.start();
@@ -52,8 +54,7 @@ function openPanel(chat: Partial<ReturnType<StopServices['chat']>> = {}) {
     ...chat,
   };
   const panel = createTaskPanel(scheduler, realClock, { chat: () => services, logger, signal: account.signal });
-  const task = { ...CHAT, modelID: 'a-model', title: 'Сводка', prompt: 'Собери сводку' };
-  const made = scheduler.create({ ...task, when: { kind: 'every', minutes: 5 } });
+  const made = scheduler.create({ ...TASK, when: { kind: 'every', minutes: 5 } });
   const id = made.ok ? made.task.id : '';
   const stop = () => panel.command({ sessionID: 'chat', id, command: 'stop' });
   return { panel, scheduler, calls, lines, account, stop, id };
@@ -99,6 +100,28 @@ test('a run that goes on is stopped first, and the task goes even if the run doe
   expect(await stop()).toEqual(success(null));
   expect(panel.list('chat')).toEqual([]);
   expect(calls.slice(0, 4)).toEqual(['run', { reject: CHAT }, { abort: CHAT, isStillOurs: true }, NOTE]);
+});
+
+test('a task that is stopped while it starts is told as stopped, and not as failed', async () => {
+  let cutOff = (_: HeadlessResult) => {};
+  const { panel, scheduler, calls } = openPanel({
+    startTurn: ({ hidden }) => (hidden ? NEVER : new Promise((resolve) => (cutOff = resolve))),
+    async abortUntilIdle(_, isStillOurs) {
+      if (isStillOurs?.()) cutOff({ ok: false, kind: 'refused', reason: 'Ход остановлен до отправки.' });
+      await vi.advanceTimersByTimeAsync(500);
+      return success(null);
+    },
+  });
+  const made = scheduler.create({ ...TASK, when: { kind: 'after', minutes: 1 } });
+  await vi.advanceTimersByTimeAsync(MINUTE_MS);
+  const seen: TaskStatus[] = [];
+  scheduler.onChange(() => seen.push(...scheduler.list().map(({ status }) => status)));
+  const id = made.ok ? made.task.id : '';
+  expect(await panel.command({ sessionID: 'chat', id, command: 'stop' })).toEqual(success(null));
+  await vi.advanceTimersByTimeAsync(0);
+  expect([scheduler.holdsTurn(id), seen]).toEqual([false, ['active']]);
+  const text = expect.stringMatching(/^Вы остановили задачу «Сводка»/);
+  expect(calls).toEqual([{ reject: CHAT }, { ...NOTE, text }]);
 });
 
 test('a note that the engine does not take is given up after a quarter of an hour, or with the account', async () => {

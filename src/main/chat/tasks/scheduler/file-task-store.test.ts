@@ -84,10 +84,9 @@ test('a second damaged file does not end the first', () => {
   expect(Object.values(files()).toSorted()).toEqual(['the first', 'the second']);
 });
 
-test('a file of a newer version is never written', () => {
+test('a file of a newer version is left alone, and nobody takes it for an empty one', () => {
   const text = fileOf(3, { of: 'another kind' });
   const { store, files } = openStore(text);
-  expect(store.load()).toEqual([]);
-  expect(() => store.save([testTask('one')])).toThrow('read-only');
+  expect(store.load).toThrow('newer version');
   expect(files()).toEqual({ 'scheduled-tasks.json': text });
 });

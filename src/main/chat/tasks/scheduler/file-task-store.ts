@@ -10,26 +10,21 @@ import { type ScheduledTask, TASK_OUTCOMES } from '../scheduled-task.ts';
 import { parseCron } from '../timing/cron-schedule.ts';
 
 export interface TaskStore {
-  /** Fails when the file is there and can't be used. */
+  /** Fails when the file is there and can't be used: it must not be written then. */
   load(): readonly ScheduledTask[];
   save(tasks: readonly ScheduledTask[]): void;
 }
 
 const UNREADABLE_SUFFIX = '.unreadable';
 
-/** Never writes over what it can't read: that is moved aside, or left alone when a newer version has written it. */
+/** Loses nothing that it can't read: that is moved aside, or left alone when a newer version has written it. */
 export function fileTaskStore(path: string, logger: Logger): TaskStore {
-  let isReadOnly = false;
   return {
     load() {
       const text = readIfPresent(path);
       if (text === null) return [];
       const tasks = parseTasks(text);
-      if (tasks === 'newer') {
-        isReadOnly = true;
-        logger.error('tasks: the store was written by a newer version; leaving it untouched', { path });
-        return [];
-      }
+      if (tasks === 'newer') throw new Error('The task store was written by a newer version');
       if (tasks === 'unreadable') {
         logger.error('tasks: the store is unreadable; moving it aside', { path });
         const aside = path + UNREADABLE_SUFFIX;
@@ -40,7 +35,6 @@ export function fileTaskStore(path: string, logger: Logger): TaskStore {
       return tasks;
     },
     save(tasks) {
-      if (isReadOnly) throw new Error('The task store is read-only');
       writeFileAtomic(path, serializeTasks(tasks));
     },
   };

@@ -475,9 +475,9 @@ test('tasks that cannot be read are unavailable, and nothing is written over the
   };
   const { scheduler, lines } = await openTestScheduler({ load, save });
   expect(lines).toEqual(['tasks: the store could not be read; tasks are unavailable']);
-  expect(scheduler.create(newTask({ kind: 'after', minutes: 5 }))).toMatchObject({
-    reason: expect.stringContaining('unavailable'),
-  });
+  const unavailable = { ok: false, reason: expect.stringContaining('unavailable') };
+  expect(scheduler.create(newTask({ kind: 'after', minutes: 5 }))).toEqual(unavailable);
+  expect(scheduler.tasksOf('chat')).toEqual(unavailable);
   scheduler.pauseAll();
   scheduler.resumeAll();
   expect(save).not.toHaveBeenCalled();

@@ -63,7 +63,9 @@ export interface Scheduler {
   dispose(): void;
   /** Of one chat, or of all. */
   list(sessionID?: string): readonly ScheduledTask[];
-  /** Whether the task's run is what its chat is busy with. */
+  /** For the model: refused where the tasks aren't known. */
+  tasksOf(sessionID: string): Result<readonly ScheduledTask[]>;
+  /** Whether the task's run is what its chat is busy with, or is about to be. */
   holdsTurn(id: string): boolean;
   onChange(listener: () => void): Dispose;
 
@@ -233,6 +235,10 @@ export function createScheduler(deps: SchedulerDeps): Scheduler {
     }, SWEEP_MS);
   }
 
+  function tasksIn(sessionID?: string): readonly ScheduledTask[] {
+    return sessionID === undefined ? list.all() : list.all().filter((task) => task.sessionID === sessionID);
+  }
+
   function taskOfChat(sessionID: string, id: string): Result<ScheduledTask> {
     if (!list.isOpen()) return UNAVAILABLE;
     const task = list.find(id);
@@ -273,11 +279,12 @@ export function createScheduler(deps: SchedulerDeps): Scheduler {
       clock.clearTimeout(sweepTimer);
       waiting.dispose();
     },
-    list: (sessionID) =>
-      sessionID === undefined ? list.all() : list.all().filter((task) => task.sessionID === sessionID),
+    list: tasksIn,
+    tasksOf: (sessionID) => (list.isOpen() ? success(tasksIn(sessionID)) : UNAVAILABLE),
     holdsTurn(id) {
       const task = list.find(id);
-      return task !== undefined && (running.isStarting(id) || running.holdsChat(task));
+      // A start goes on for a moment when its task is removed.
+      return running.isStarting(id) || (task !== undefined && running.holdsChat(task));
     },
     onChange: list.onChange,
 

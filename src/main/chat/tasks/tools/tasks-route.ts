@@ -30,7 +30,7 @@ const callSchema = z.object({
 type TasksCall = z.infer<typeof callSchema>;
 
 interface TaskToolsDeps {
-  readonly scheduler: Pick<Scheduler, 'create' | 'list' | 'remove'>;
+  readonly scheduler: Pick<Scheduler, 'create' | 'tasksOf' | 'remove'>;
   readonly clock: Pick<Clock, 'now'>;
   isTemporary(sessionID: string): boolean;
 }
@@ -57,9 +57,9 @@ function answerTasksCall(deps: TaskToolsDeps, call: TasksCall): TasksAnswer {
     case TASK_CREATE:
       return create(deps, call, now);
     case TASK_LIST: {
-      const lines = scheduler
-        .list(sessionID)
-        .map((task) => `${task.id} — «${task.title}» — ${describeTaskState(task, now)}`);
+      const tasks = scheduler.tasksOf(sessionID);
+      if (!tasks.ok) return { error: tasks.reason };
+      const lines = tasks.value.map((task) => `${task.id} — «${task.title}» — ${describeTaskState(task, now)}`);
       return { output: lines.join('\n') || 'В этом чате нет отложенных задач.' };
     }
     case TASK_DELETE: {
