@@ -81,6 +81,20 @@ test('a skill that is switched off stays away from the engine, also after the ne
   expect(next.block.engine.provisionedSkills().map(({ name }) => name)).toEqual(['report']);
 });
 
+test('a skill that was switched off stays away while the server tells the skills, but not the person’s shelf', async () => {
+  const server = await startTestBox();
+  const offer = await addSkill(await server.signIn('admin'), 'offer');
+  const { block, dataFolder } = await openTestAccount(server);
+  await block.skills.list();
+  await block.skills.setEnabled({ id: offer, enabled: false });
+  await block.dispose();
+  server.box.fail('GET /v1/me/skills', { status: 503 });
+  const next = await openTestAccount(server, dataFolder);
+  await next.block.skills.apply();
+  expect(next.block.engine.provisionedSkills()).toEqual([]);
+  expect(next.lines).toContain('Provisioned 0 skill(s) from the box');
+});
+
 test('a skill that is switched on while the server is away stops no engine, and reaches it later', async () => {
   const server = await startTestBox();
   const offer = await addSkill(await server.signIn('admin'), 'offer');
@@ -110,10 +124,12 @@ test('once the server answers again, the dashboards are kept for its next outage
   const brokenVersion = `/v1/artifacts/${broken.view.artifact.id}/versions/1`;
   box.fail(`GET ${brokenVersion}`, { status: 500 });
   const mend = box.fail('GET /v1/artifacts', { status: 503 });
-  const { block, paths } = await openTestAccount(server);
+  const { block, paths, clock } = await openTestAccount(server);
   expect(await block.artifacts.list()).toEqual({ ok: false, reason: 'unreachable' });
   mend();
   await block.files.list({});
+  // It may have been told before, when something else was answered.
+  clock.skip(30_000);
   // With their index.
   await vi.waitFor(() => expect(readdirSync(paths.dashboardSnapshots)).toHaveLength(whole + 1), 10_000);
   await block.artifacts.list(200);

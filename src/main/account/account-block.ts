@@ -51,6 +51,7 @@ import { createAccountSkills } from './account-skills.ts';
 import { createAccountTasks } from './account-tasks.ts';
 import { createAgentTools } from './agent-tools.ts';
 import { createChatMirror } from './chat-mirror.ts';
+import { createMissedConnectors } from './missed-connectors.ts';
 import { watchStalledEngine } from './stalled-engine.ts';
 import { takeApart } from './teardown.ts';
 import { createWindowEvents } from './window-events.ts';
@@ -99,6 +100,7 @@ export type EngineStart = Omit<
   | 'readConnectorLimits'
   | 'skillSource'
   | 'skillEnabled'
+  | 'clock'
   | 'logger'
 >;
 
@@ -137,7 +139,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
   const { userId, clientVersion, paths, session, device, notices, clock = realClock, logger } = inputs;
   // Its stores lie there side by side, and each would fail by itself.
   makePrivateDirectory(dirname(paths.threadLedger));
-  const gate = createAccountGate(session);
+  const gate = createAccountGate(session, clock);
   const directories = engineDirectories(paths.engine);
   const knownChats = createKnownChats();
   const unsentTexts = new UnsentTextsStore(paths.unsentTexts, logger, () => notices.stateNotice(TEXTS_UNSAVED));
@@ -152,6 +154,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
   const skills = createAccountSkills({
     gate,
     prefsFile: paths.skillPrefs,
+    offFile: paths.skillsOff,
     reprovision: () => engine.reprovisionSkills(),
     clock,
     logger,
@@ -165,8 +168,10 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     readConnectorLimits: () => gate.request('connectors'),
     skillSource: skills.source,
     skillEnabled: skills.isEnabled,
+    clock,
     logger,
   });
+  const connectors = createMissedConnectors({ gate, engine, clock });
   const tasks = createAccountTasks({ file: paths.scheduledTasks, engine, chat: () => chat, notices, clock, logger });
   const artifacts = boxArtifacts(gate);
   const dashboards = withDashboardSnapshots(artifacts, paths.dashboardSnapshots, logger.warn);
@@ -201,6 +206,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     onContextChanged: notices.contextBreakdownChanged,
     onFileLinked: notices.filesLinked,
     onAnswer: (sessionID) => chat.clearCompactionFailure(sessionID),
+    onConnectorsServed: connectors.note,
     logger,
     endpointLogger: inputs.endpointLogger,
   });
@@ -250,6 +256,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     browserReads,
     canEditPresentations: () => inputs.hub !== undefined && canEditPresentations(inputs.hub.registry),
     onTurnFolder: window.noteFolder,
+    beforeTurn: connectors.fetch,
     notices,
     logger,
   });
@@ -260,8 +267,9 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     read: () => readBoxState(gate, skills.reader),
     announce(notice) {
       notices.stateNotice(notice);
-      if (notice.kind === 'box-lost' || notice.kind === 'box-back') void engine.resyncGateway();
+      // Not when it is lost: the engine would drop the connectors, and what waits for the server would go without them.
       if (notice.kind !== 'box-back') return;
+      void engine.resyncGateway();
       void mirror.sync.reconcile();
       mirror.drainEdits();
     },

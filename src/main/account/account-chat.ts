@@ -38,6 +38,7 @@ interface AccountChatDeps {
   /** Its last messages are gone. */
   onReverted(sessionID: string): void;
   onTurnFolder(directory: string): void;
+  beforeTurn(): Promise<void>;
   readonly notices: AccountNotices;
   readonly logger: Logger;
 }
@@ -95,6 +96,7 @@ export function createAccountChat(deps: AccountChatDeps) {
     onCompactionChanged: notices.contextBreakdownChanged,
     onReverted: deps.onReverted,
     onTurnFolder: deps.onTurnFolder,
+    beforeTurn: deps.beforeTurn,
     onTurnStart(turn) {
       const { sessionID } = turn;
       atWork.set(sessionID, turn);

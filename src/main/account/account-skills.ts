@@ -1,3 +1,7 @@
+import { isDeepStrictEqual } from 'node:util';
+import { z } from 'zod';
+import { KeptFile } from '../data-folder/kept-file.ts';
+import { readStoredJson } from '../data-folder/stored-json.ts';
 import type { Logger } from '../log/logger.ts';
 import { type BoxSkillsReader, boxSkillsReader } from '../server/skills/box-skills-reader.ts';
 import { boxSkillPrefs, SkillPrefsStore, SkillPrefsSync } from '../server/skills/skill-prefs.ts';
@@ -11,6 +15,8 @@ interface AccountSkillsDeps {
   readonly gate: AccountGate;
   /** Where the person's choices are kept. */
   readonly prefsFile: string;
+  /** Where is kept which skills they meant last. */
+  readonly offFile: string;
   /** Brings the engine the skills that are switched on. */
   reprovision(): Promise<void>;
   readonly clock: Clock;
@@ -28,10 +34,18 @@ export interface AccountSkills {
 }
 
 export function createAccountSkills(deps: AccountSkillsDeps): AccountSkills {
-  const { gate, prefsFile, clock, logger } = deps;
+  const { gate, prefsFile, offFile, clock, logger } = deps;
   const reader = boxSkillsReader(gate, logger);
-  /** Null until the server has told which skills the stored choices mean. */
-  let switchedOff: ReadonlySet<string> | null = null;
+  /** By name. The choices are of records, and only the server can say which skills these are. */
+  let switchedOff: readonly string[] =
+    readStoredJson(offFile, z.array(z.string()), () => logger.warn('Names of switched-off skills are unreadable')) ??
+    [];
+  let hasServerSaid = false;
+  const kept = new KeptFile({
+    file: offFile,
+    contents: () => switchedOff,
+    onUnwritten: (reason) => logger.warn(`Names of switched-off skills not persisted: ${reason}`),
+  });
   /** A choice waits for the server to answer. */
   let isLate = false;
   const applyLater = whenServerAnswers({ gate, clock, isLeft: () => isLate, act: () => reprovision() });
@@ -51,7 +65,11 @@ export function createAccountSkills(deps: AccountSkillsDeps): AccountSkills {
     prefs: new SkillPrefsSync(new SkillPrefsStore(prefsFile, logger), boxSkillPrefs(gate), logger),
     offline: {
       set(names) {
-        switchedOff = new Set(names);
+        hasServerSaid = true;
+        if (isDeepStrictEqual(names, switchedOff)) return;
+        switchedOff = names;
+        kept.note();
+        kept.save();
       },
     },
     reprovision,
@@ -60,9 +78,9 @@ export function createAccountSkills(deps: AccountSkillsDeps): AccountSkills {
   const source: SkillSource = {
     ...reader,
     async listOffered() {
-      const [offered] = await Promise.all([reader.listOffered(), switchedOff ?? settings.list()]);
+      const [offered] = await Promise.all([reader.listOffered(), hasServerSaid || settings.list()]);
       return offered;
     },
   };
-  return { reader, source, settings, isEnabled: (name) => !switchedOff?.has(name) };
+  return { reader, source, settings, isEnabled: (name) => !switchedOff.includes(name) };
 }

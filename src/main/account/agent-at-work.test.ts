@@ -205,6 +205,26 @@ test('a conversation is summed up when it is asked for, and by itself when it no
   expect(await summaries()).toBe(2);
 });
 
+test('a turn has the connectors, whether they were missed at the start or the server is away as it begins', async () => {
+  const server = await startTestBox({ examples: true });
+  const connect = server.box.fail('* /v1/mcp', { status: 503 });
+  const account = await openTestAccount(server);
+  const chat = await openTestChat(account);
+  connect();
+  const offered = () => JSON.stringify(account.box.modelRequests().at(-1)?.body.tools).includes('orvanta_search_tools');
+  await chat.send('Привет');
+  await chat.answer();
+  expect(offered()).toBe(true);
+
+  const mend = server.box.fail('* /v1/*', { status: 503 });
+  await account.block.account.lookAtBoxState();
+  expect(account.told).toContain('stateNotice box-lost');
+  await chat.send('Привет');
+  mend();
+  await chat.answer(2);
+  expect(offered()).toBe(true);
+});
+
 test('the engine does not wait for a slow list of connectors, and has it whole a moment later', async () => {
   const server = await startTestBox({ examples: true });
   server.box.fail('POST /v1/mcp#tools/list', { delayMs: 1500 }, 1);

@@ -25,9 +25,8 @@ import { skillSearchPolicy } from '../tools/skill-search/skill-search-policy.ts'
 import { createSkillsRoute } from '../tools/skill-search/skills-route.ts';
 import type { AccountGate } from './account-gate.ts';
 import { createLocalFileTools, type LocalFilesDeps } from './local-files.ts';
+import { GATEWAY_PATH } from './missed-connectors.ts';
 import { takeApart } from './teardown.ts';
-
-const GATEWAY_BASE_PATH = '/v1/mcp';
 
 export interface AgentToolsDeps extends Pick<LocalFilesDeps, 'folderOf' | 'places'> {
   readonly gate: AccountGate;
@@ -48,6 +47,8 @@ export interface AgentToolsDeps extends Pick<LocalFilesDeps, 'folderOf' | 'place
   readonly onFileLinked: (sessionID: string) => void;
   /** The chat's model has answered. */
   readonly onAnswer: (sessionID: string) => void;
+  /** The engine has asked the gateway of the connectors for something. */
+  readonly onConnectorsServed: (isServed: boolean) => void;
   readonly logger: Logger;
   /** Takes what happens to the endpoint's connections. */
   readonly endpointLogger: Logger;
@@ -97,9 +98,10 @@ export function createAgentTools(deps: AgentToolsDeps): AgentTools {
     hub,
     tasks: createTasksRoute({ scheduler: deps.scheduler, clock: deps.clock, isTemporary }),
     getToken: gate.getToken,
-    gatewayUrl: new URL(GATEWAY_BASE_PATH, gate.address.origin).href,
+    gatewayUrl: new URL(GATEWAY_PATH, gate.address.origin).href,
     clientVersion,
     onToolsList: contextBreakdowns.setConnectorTools,
+    onServed: deps.onConnectorsServed,
     onRefusal: (reason) => logger.warn(`Connector gateway relay refused a request: ${reason}`),
     onHubFailure: (reason) => logger.warn(`Document hub refused a request: ${reason}`),
     log: endpointLogger,

@@ -38,7 +38,7 @@ import { createWaitingForPerson, type WaitingForPerson } from './turns/waiting-f
 
 type PassedOn = Pick<
   PromptingDeps,
-  'onTurnFolder' | 'onTurnStart' | 'onBoxSeen' | 'failureReporterAllowed' | 'canEditPresentations'
+  'onTurnFolder' | 'beforeTurn' | 'onTurnStart' | 'onBoxSeen' | 'failureReporterAllowed' | 'canEditPresentations'
 > &
   Pick<ForksDeps, 'boxThreads' | 'recordFork' | 'engineDeletions' | 'browserReads'> &
   Pick<MessageTablesDeps, 'readFromBox' | 'linkFileToThread' | 'unlinkFileFromThread' | 'listThreadFiles' | 'choices'> &
@@ -181,6 +181,7 @@ export function createChatController(deps: ChatControllerDeps): ChatController {
     tables,
     folderBarrier,
     onTurnFolder: deps.onTurnFolder,
+    beforeTurn: deps.beforeTurn,
     onTurnStart: deps.onTurnStart,
     onBoxSeen: deps.onBoxSeen,
     failureReporterAllowed: deps.failureReporterAllowed,

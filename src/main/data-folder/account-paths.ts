@@ -21,6 +21,7 @@ export interface AccountPaths {
   readonly cutOffAnswers: string;
   readonly threadLedger: string;
   readonly skillPrefs: string;
+  readonly skillsOff: string;
   readonly releaseSeen: string;
   readonly browserReads: string;
   readonly agentSites: string;
@@ -54,6 +55,7 @@ export function accountPaths(dataFolder: string, accountId: string, sharedLayout
     cutOffAnswers: join(root, 'cut-off-answers.json'),
     threadLedger: join(root, 'thread-ledger.json'),
     skillPrefs: join(root, 'skill-prefs.json'),
+    skillsOff: join(root, 'skills-off.json'),
     releaseSeen: join(root, 'release-seen.json'),
     browserReads: join(root, 'browser-reads.json'),
     agentSites: join(ownFolder, AGENT_SITES_FILE),

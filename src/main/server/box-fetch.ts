@@ -36,7 +36,7 @@ export interface BoxAccess {
   getToken(): string | null;
   /** Once it is over, nobody hears of an answer any more. */
   readonly over?: AbortSignal;
-  /** Hears of every request that was made. */
+  /** Hears of every request that was made and not withdrawn. */
   noteAnswer?(answer: { readonly outcome: string; readonly status?: number }): void;
 }
 
@@ -74,7 +74,7 @@ export async function boxFetch<Body>(
   const headers = new Headers(request.headers);
   headers.set(AUTHORIZATION_HEADER, bearer(token));
   const answer = await exchange(url, request, { headers, redirect: REDIRECTS_REFUSED }, read, over);
-  noteAnswer?.(answer);
+  if (!request.signal?.aborted) noteAnswer?.(answer);
   return answer;
 }
 

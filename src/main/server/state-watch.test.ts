@@ -53,6 +53,27 @@ function watching(...reads: Promise<BoxOffer>[]) {
   return { watch, told };
 }
 
+test('a look without a session tells neither of a loss nor of a return', async () => {
+  const { box, signIn } = await startTestBox();
+  const member = await signIn();
+  const notices: StateNotice[] = [];
+  const reader = boxSkillsReader(member, createTestLog().logger);
+  const watch = new StateWatch({
+    read: () => readBoxState({ request: () => askBox(member, { path: '/v1/me' }) }, reader),
+    announce: (notice) => void notices.push(notice),
+  });
+  await watch.look();
+  for (const route of ['GET /v1/me', 'GET /v1/skills']) {
+    const mend = box.fail(route, { status: 401 });
+    await watch.look();
+    mend();
+    await watch.look();
+  }
+  member.signOut();
+  await watch.look();
+  expect(notices).toEqual([]);
+});
+
 test('a group left during an outage is no news when the server returns, a later one is', async () => {
   const { watch, told } = watching(
     Promise.resolve(offer('A', 'B')),

@@ -2,7 +2,7 @@ import { asJsonObject, type JsonObject } from '../../contract/json-object.ts';
 import { pluralRu, type RussianForms } from '../../shared/plural-ru.ts';
 import type { StateNotice } from '../../shared/state-notice.ts';
 import type { ServerSession } from './connection/server-session.ts';
-import type { BoxSkillsReader } from './skills/box-skills-reader.ts';
+import { type BoxSkillsReader, SessionMissing } from './skills/box-skills-reader.ts';
 
 /** What the server has for the person. */
 export interface BoxOffer {
@@ -16,8 +16,8 @@ export interface BoxState extends BoxOffer {
 }
 
 export interface StateWatchHooks {
-  /** Fails whenever the server doesn't say. */
-  read(): Promise<BoxOffer>;
+  /** Null without a session, when nothing can be learnt. Fails whenever the server doesn't say. */
+  read(): Promise<BoxOffer | null>;
   announce(notice: StateNotice): void;
 }
 
@@ -42,27 +42,34 @@ export class StateWatch {
   async look(): Promise<void> {
     this.#begun += 1;
     const turn = this.#begun;
-    const offer = await this.#hooks.read().catch(() => null);
+    const offer = await this.#hooks.read().catch(() => 'unreachable' as const);
+    if (offer === null) return;
     // A look begun later has ended already: what this one saw is older, and would be told as a change back.
     if (turn < this.#counted) return;
     this.#counted = turn;
-    const { groups, skills } = offer ?? this.#last ?? { groups: [], skills: [] };
+    const isReachable = offer !== 'unreachable';
+    const { groups, skills } = isReachable ? offer : (this.#last ?? { groups: [], skills: [] });
     const before = this.#last && this.#changedSkillsAt !== null ? { ...this.#last, skills } : this.#last;
-    if (offer && this.#changedSkillsAt !== null && turn > this.#changedSkillsAt) this.#changedSkillsAt = null;
-    this.#last = { groups, skills, reachable: offer !== null };
+    if (isReachable && this.#changedSkillsAt !== null && turn > this.#changedSkillsAt) this.#changedSkillsAt = null;
+    this.#last = { groups, skills, reachable: isReachable };
     for (const notice of stateNotices(before, this.#last)) this.#hooks.announce(notice);
   }
 }
 
-/** What the signed-in person would find at the server now. Fails unless all of it is known. */
+/** What the signed-in person would find at the server now; null without a session. Fails unless all of it is known. */
 export async function readBoxState(
   session: Pick<ServerSession, 'request'>,
   skills: Pick<BoxSkillsReader, 'listOffered'>,
-): Promise<BoxOffer> {
+): Promise<BoxOffer | null> {
   const me = await session.request('me');
+  if (me.outcome === 'no_session' || (me.outcome === 'response' && me.status === 401)) return null;
   if (me.outcome !== 'response' || me.status !== 200) throw new Error('me is unavailable');
   const { groups } = asJsonObject(me.body);
-  const offered = await skills.listOffered();
+  const offered = await skills.listOffered().catch((error: unknown) => {
+    if (error instanceof SessionMissing) return null;
+    throw error;
+  });
+  if (!offered) return null;
   return {
     groups: Array.isArray(groups) ? groups.map(asJsonObject).filter(isGroup) : [],
     skills: offered.map(({ name }) => name),

@@ -16,6 +16,7 @@ export type AdminResult =
       readonly code: string | null;
       /** Only where the server has answered. */
       readonly body?: unknown;
+      readonly status?: number;
     };
 
 export type AdminExtra = Pick<AdminRequest, 'params' | 'query' | 'body' | 'bytes'>;
@@ -65,7 +66,7 @@ export function readAdminResult(reply: BoxReply): AdminResult {
   const { status, body } = reply;
   if (status >= 200 && status <= 299) return { ok: true, value: body, status };
   const { error } = asJsonObject(body);
-  return { ok: false, message: reason(status, body), code: typeof error === 'string' ? error : null, body };
+  return { ok: false, message: reason(status, body), code: typeof error === 'string' ? error : null, body, status };
 }
 
 /** Reads like an answer: there is no doubt that nothing was done. */

@@ -23,9 +23,9 @@ interface ListOptions extends Pick<AdminRequest, 'params' | 'query'> {
 const UNREADABLE = 'Сервер ответил непонятно — возможно, он старше приложения';
 
 /**
- * Something that the server lists, read as soon as a screen shows it, until that works, and when the server is back.
- * Of several readings the one begun last holds. What is asked stays as it was at first. Without an operation
- * nothing is read: not everybody may.
+ * Something that the server lists, read as soon as a screen shows it, until that works, and when the server is back. What
+ * it has forbidden isn't asked for again. Of several readings the one begun last holds. What is asked stays as it was at
+ * first. Without an operation nothing is read: not everybody may.
  */
 export function useAdminList<Value>(
   operation: AdminOperation | null,
@@ -33,6 +33,7 @@ export function useAdminList<Value>(
   options: ListOptions = {},
 ): AdminList<Value> {
   const [known, setKnown] = useState<Pick<AdminList<Value>, 'value' | 'failure'>>({ value: null, failure: null });
+  const [isForbidden, setForbidden] = useState(false);
   const asked = useRef({ read, options });
   const tickets = useRef({ issued: 0, shown: 0 });
 
@@ -50,6 +51,7 @@ export function useAdminList<Value>(
     const ticket = ++tickets.current.issued;
     const result = await callAdmin(operation, { params, query });
     if (ticket < tickets.current.shown) return;
+    setForbidden(!result.ok && result.status === 403);
     if (result.ok) {
       take(ticket, result.value);
       return;
@@ -59,7 +61,10 @@ export function useAdminList<Value>(
   }, [operation, take]);
 
   useEffect(() => void reread(), [reread]);
-  useAskedAgain(known.failure !== null, reread);
-  useEffect(() => bridge().chat.onStateNotice(({ kind }) => kind === 'box-back' && void reread()), [reread]);
+  useAskedAgain(known.failure !== null && !isForbidden, reread);
+  useEffect(
+    () => bridge().chat.onStateNotice(({ kind }) => kind === 'box-back' && !isForbidden && void reread()),
+    [reread, isForbidden],
+  );
   return { ...known, reread, show: (body) => take(++tickets.current.issued, body) };
 }

@@ -156,6 +156,14 @@ test('a list that can’t be read isn’t empty, and is read when the server is 
   await expect.element(picker('Роль: Анна')).toHaveAttribute('aria-disabled', 'true');
 });
 
+test('a list that the server has forbidden isn’t asked for again', async () => {
+  await open(<UsersTab role={ADMIN} selfId="olga" />, { usersList: () => 403 });
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Недостаточно прав');
+  main.push('chatStateNotice', { kind: 'box-back', title: '', body: '' });
+  await userEvent.keyboard('{Tab}');
+  expect(sent('usersList')).toHaveLength(1);
+});
+
 test('a role changes by choice alone, never by a key on the way to it', async () => {
   await open(<UsersTab role={OLGA.role} selfId="olga" />, { userSetRole: () => 403 });
   const role = picker('Роль: Анна');

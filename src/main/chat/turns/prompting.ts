@@ -42,6 +42,8 @@ export interface PromptingDeps {
   folderBarrier(directory: string): Promise<ChatRefusal | null>;
   /** The engine may ask for permissions there from now on. */
   onTurnFolder(directory: string): void;
+  /** What the engine may still have to fetch for a turn that may run. */
+  beforeTurn(): Promise<void>;
   /** The turn's message is about to go to the engine. */
   onTurnStart(turn: SessionRef): void;
   /** A message is about to be sent: a good moment to look at the server. */
@@ -66,7 +68,10 @@ export function createPrompting(deps: PromptingDeps): SendPrompt {
     if (!checked.ok) return checked;
     // What was checked may have restarted the engine.
     if (!deps.isEngineReady()) return refusal(ENGINE_NOT_RUNNING);
-    return (await deps.folderBarrier(request.directory)) ?? success(null);
+    const barrier = await deps.folderBarrier(request.directory);
+    if (barrier) return barrier;
+    await deps.beforeTurn();
+    return success(null);
   };
 
   const post = async (

@@ -64,7 +64,7 @@ test('the folder follows what the server offers and the person has switched on',
   await administer(admin, { operation: 'skillDelete', params: { id } });
   await addSkill(admin, 'offer', { references: references.slice(1) });
   const withoutPlan = await provision((name) => name !== 'plan');
-  expect(withoutPlan).toEqual({ provisioned: [skill('offer')], offered: new Set(['offer', 'plan']) });
+  expect(withoutPlan).toEqual({ provisioned: [skill('offer')], offered: new Set(['offer', 'plan']), owed: [] });
   expect(readdirSync(root).sort()).toEqual([MANIFEST, 'offer']);
   expect(readdirSync(join(root, 'offer')).sort()).toEqual(['SKILL.md', 'образец.md']);
   expect(lines).toEqual(['Removed skill "plan"; it is not in the active set']);

@@ -11,7 +11,7 @@ import { messageOf } from '../../../shared/message-of.ts';
 import { makePrivateDirectoryAsync, writePrivateFileAsync } from '../../data-folder/private-files.ts';
 import { isInside } from '../../data-folder/real-place.ts';
 import type { Logger } from '../../log/logger.ts';
-import type { SkillSource } from '../../server/skills/skill-source.ts';
+import type { FetchedBundle, SkillSource } from '../../server/skills/skill-source.ts';
 import {
   hasBundleFiles,
   type IsSkillEnabled,
@@ -31,11 +31,14 @@ export interface SkillProvisioning {
   readonly provisioned: readonly ProvisionedSkill[];
   /** Every name that the server offers, also of skills that are switched off. */
   readonly offered: ReadonlySet<string>;
+  /** Names of skills whose present content the server didn't give now. */
+  readonly owed: readonly string[];
 }
 
 /**
  * Makes the folder hold exactly the skills that the server offers and the person has switched on. Without the server's
- * list it fails before anything changes; a skill of which something is wrong is left out, and its older copy goes.
+ * list it fails before anything changes; a skill of which something is wrong is left out, and its older copy goes. That
+ * stays only while the server doesn't say what the skill holds now.
  */
 export async function provisionSkills(
   source: SkillSource,
@@ -54,13 +57,16 @@ export async function provisionSkills(
     return refusal === null;
   });
   const manifest = new Map<string, ProvisionedFiles>();
+  const owed: string[] = [];
   for (const [name, pending] of prefetchBundles(source, wanted)) {
     const bundle = await pending;
     const folder = join(skillsRoot, name);
     const files = onDisk.get(name);
-    if (!bundle) {
-      // The server may have gone since it gave its list. What is on disk already is no worse for that.
-      if (files && (await isUnchanged(files, offered.get(name), folder))) manifest.set(name, files);
+    if (bundle === null || bundle === 'later') {
+      const isCurrent = await isUnchanged(files, offered.get(name), folder);
+      const isOwed = bundle === 'later' && !isCurrent;
+      if (isOwed) owed.push(name);
+      if (files && (isCurrent || (isOwed && (await hasBundleFiles(folder, files))))) manifest.set(name, files);
       continue;
     }
     if (!(await isSound(bundle, name, logger))) continue;
@@ -72,7 +78,7 @@ export async function provisionSkills(
   await pruneStale(skillsRoot, manifest, logger);
   await writeManifest(skillsRoot, manifest);
   const provisioned = Array.from(manifest, ([name, { description }]) => ({ name, description }));
-  return { provisioned, offered: new Set(offered.keys()) };
+  return { provisioned, offered: new Set(offered.keys()), owed };
 }
 
 function nameRefusal(name: string, skillsRoot: string): string | null {
@@ -84,10 +90,10 @@ function nameRefusal(name: string, skillsRoot: string): string | null {
 }
 
 /** Asks for several at a time, ahead of the writing. A failure shows where its bundle is waited for. */
-function prefetchBundles(
-  source: SkillSource,
+export function prefetchBundles(
+  source: Pick<SkillSource, 'fetchBundle'>,
   names: readonly string[],
-): ReadonlyMap<string, Promise<SkillBundleView | null>> {
+): ReadonlyMap<string, Promise<FetchedBundle>> {
   const limited = limitRunning(FETCH_CONCURRENCY);
   return new Map(
     names.map((name) => {

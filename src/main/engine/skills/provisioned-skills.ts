@@ -1,12 +1,14 @@
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { limitRunning } from '../../../shared/limit-running.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { isInside } from '../../data-folder/real-place.ts';
 import type { Logger } from '../../log/logger.ts';
-import type { OfferedSkill, SkillSource } from '../../server/skills/skill-source.ts';
+import type { FetchedBundle, OfferedSkill, SkillSource } from '../../server/skills/skill-source.ts';
+import type { Clock } from '../../time/clock.ts';
 import type { EngineReply } from '../connection/engine-client.ts';
 import { skillsTheEngineListed } from './engine-skill-list.ts';
-import { provisionSkills } from './provision-skills.ts';
+import { prefetchBundles, provisionSkills } from './provision-skills.ts';
 import {
   exists,
   hasBundleFiles,
@@ -19,10 +21,16 @@ import {
 } from './skill-folders.ts';
 import { isSystemSkill } from './system-skills.ts';
 
+/** Between two questions for what the server owes. */
+const ASK_AGAIN_MS = 180_000;
+/** So long does a turn wait for it. */
+const OWED_PATIENCE_MS = 2000;
+
 interface SkillsOnDiskDeps {
   readonly skillsRoot: string;
   readonly skillSource: SkillSource | undefined;
   readonly isEnabled: IsSkillEnabled;
+  readonly clock: Pick<Clock, 'now'>;
   readonly logger: Logger;
 }
 
@@ -36,17 +44,21 @@ export interface SkillsOnDisk {
   provisioned(): readonly ProvisionedSkill[];
   /** How many provisionings have begun: a change that somebody saw before the latest is applied by it. */
   runs(): number;
-  /** Whether the server's offer has changed since the skills were written. */
+  /** Whether the server's offer has changed since the skills were written, or it has given what it owed then. */
   isOutOfDate(offered: readonly OfferedSkill[]): Promise<boolean>;
   /** What was tried of an offer makes it no newer, also where it could not be written. */
   markSeen(offered: readonly OfferedSkill[]): void;
 }
 
-export function createSkillsOnDisk({ skillsRoot, skillSource, isEnabled, logger }: SkillsOnDiskDeps): SkillsOnDisk {
+export function createSkillsOnDisk(deps: SkillsOnDiskDeps): SkillsOnDisk {
+  const { skillsRoot, skillSource, isEnabled, clock, logger } = deps;
   // Two that write into the folder at once would leave half a skill, or a list that doesn't fit the disk.
   const inTurn = limitRunning(1);
   /** Every name that the server has offered and that was tried. */
   const seen = new Set<string>();
+  /** What the server didn't give when the skills were written; its content once that has come. */
+  const owed = new Map<string, FetchedBundle>();
+  let askedAt = Number.NEGATIVE_INFINITY;
   let provisioned: readonly ProvisionedSkill[] = [];
   let runs = 0;
 
@@ -62,8 +74,18 @@ export function createSkillsOnDisk({ skillsRoot, skillSource, isEnabled, logger 
       return;
     }
     try {
-      const result = await provisionSkills(skillSource, skillsRoot, logger, isEnabled);
+      const source: SkillSource = {
+        ...skillSource,
+        async fetchBundle(name) {
+          const bundle = await skillSource.fetchBundle(name);
+          // The engine restarts for what has come: that it comes a second time isn't sure.
+          return bundle === 'later' ? (owed.get(name) ?? bundle) : bundle;
+        },
+      };
+      const result = await provisionSkills(source, skillsRoot, logger, isEnabled);
       provisioned = result.provisioned;
+      owed.clear();
+      for (const name of result.owed) owed.set(name, 'later');
       seen.clear();
       for (const name of result.offered) seen.add(name);
       logger.info(`Provisioned ${provisioned.length} skill(s) from the box`);
@@ -73,6 +95,25 @@ export function createSkillsOnDisk({ skillsRoot, skillSource, isEnabled, logger 
         `Could not provision skills from the box; keeping ${provisioned.length} enabled on-disk skill(s): ${messageOf(error)}`,
       );
     }
+  };
+
+  const askForOwed = async (source: SkillSource, names: readonly string[]) => {
+    askedAt = clock.now();
+    const answers = Array.from(prefetchBundles(source, names), async ([name, pending]) => {
+      const bundle = await pending;
+      // The skills may have been written anew meanwhile.
+      if (bundle === 'later' || !owed.has(name)) return;
+      if (bundle) owed.set(name, bundle);
+      else owed.delete(name);
+    });
+    await Promise.race([Promise.allSettled(answers), pause(OWED_PATIENCE_MS, null, { ref: false })]);
+  };
+  const owedHasCome = async (offered: readonly OfferedSkill[]) => {
+    const names = offered.map(({ name }) => name).filter((name) => owed.has(name) && isEnabled(name));
+    const hasCome = () => names.some((name) => typeof owed.get(name) === 'object');
+    if (!skillSource || names.length === 0 || hasCome()) return hasCome();
+    if (clock.now() - askedAt >= ASK_AGAIN_MS) await askForOwed(skillSource, names);
+    return hasCome();
   };
 
   return {
@@ -94,7 +135,12 @@ export function createSkillsOnDisk({ skillsRoot, skillSource, isEnabled, logger 
     },
     provisioned: () => provisioned,
     runs: () => runs,
-    isOutOfDate: async (offered) => skillsOutOfDate(await provisionedHashes(skillsRoot), offered, isEnabled, seen),
+    async isOutOfDate(offered) {
+      // An older copy stands in for what is owed.
+      const known = offered.map((skill) => (owed.has(skill.name) ? { ...skill, contentHash: null } : skill));
+      const onDisk = await provisionedHashes(skillsRoot);
+      return skillsOutOfDate(onDisk, known, isEnabled, seen) || owedHasCome(offered);
+    },
     markSeen(offered) {
       for (const { name } of offered) seen.add(name);
     },

@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { BoxReply } from '../../../shared/box-reply.ts';
@@ -49,6 +49,45 @@ test('a skill that can not be written is not tried again before every turn', asy
   const { supervisor } = supervise(smallEngine(), { skillSource: source });
   const verdicts = [await supervisor.syncSkillsIfChanged(true), await supervisor.syncSkillsIfChanged(true)];
   expect(verdicts).toEqual(['synced', 'unchanged']);
+});
+
+test('a skill that the server withholds for a moment stays as it was, and follows once it has come', async () => {
+  const { texts, source } = skillShelf('offer');
+  let now = 0;
+  let withholds = false;
+  const asked: string[] = [];
+  const { supervisor, directories } = supervise(smallEngine(), {
+    clock: { now: () => now },
+    skillSource: {
+      ...source,
+      async fetchBundle(name) {
+        asked.push(name);
+        return withholds ? 'later' : source.fetchBundle(name);
+      },
+    },
+  });
+  const sync = async () => {
+    const verdict = await supervisor.syncSkillsIfChanged(true);
+    return [
+      verdict,
+      supervisor
+        .provisionedSkills()
+        .map(({ name }) => name)
+        .join(),
+      asked.splice(0).join(),
+    ];
+  };
+  expect(await sync()).toEqual(['synced', 'offer', 'offer']);
+  withholds = true;
+  texts.set('offer', 'Вторая версия').set('report', 'Новый');
+  expect(await sync()).toEqual(['synced', 'offer', 'offer,report']);
+  expect(await sync()).toEqual(['unchanged', 'offer', 'offer,report']);
+  withholds = false;
+  expect(await sync()).toEqual(['unchanged', 'offer', '']);
+  now += 180_000;
+  expect((await sync()).slice(0, 2)).toEqual(['synced', 'offer,report']);
+  expect(readFileSync(join(directories.skills, 'offer/SKILL.md'), 'utf8')).toContain('Вторая версия');
+  expect(await sync()).toEqual(['unchanged', 'offer,report', '']);
 });
 
 test('tells when a change could not be applied', async () => {

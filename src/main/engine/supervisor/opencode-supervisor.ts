@@ -4,6 +4,7 @@ import type { Dispose } from '../../../platform/listeners.ts';
 import type { EngineEvent } from '../../../shared/engine-event.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { Logger } from '../../log/logger.ts';
+import { realClock } from '../../time/clock.ts';
 import type { ConfigMismatch } from '../configuration/config-mismatch.ts';
 import type { EngineModel } from '../configuration/engine-models.ts';
 import { ENGINE_MCP_PATH, type EngineClient } from '../connection/engine-client.ts';
@@ -101,6 +102,7 @@ export function createOpencodeSupervisor(options: SupervisorOptions): OpencodeSu
     skillsRoot: directories.skills,
     skillSource: options.skillSource,
     isEnabled: (name) => options.skillEnabled?.(name) ?? true,
+    clock: options.clock ?? realClock,
     logger,
   });
   const workspace = createEngineWorkspace(options, skills.provision, timePhase);
@@ -235,7 +237,7 @@ export function createOpencodeSupervisor(options: SupervisorOptions): OpencodeSu
   };
 }
 
-/** By itself the engine goes on offering the connectors while the server is gone, and the model spends its steps on them. */
+/** By itself the engine asks for the connectors only when it starts, and keeps what it got. */
 async function resyncGateway(client: EngineClient, logger: Logger): Promise<number | null> {
   try {
     const { status } = await client.request({

@@ -2,6 +2,7 @@ import type { BoxReply } from '../../../shared/box-reply.ts';
 import type { LogFields, Logger } from '../../log/logger.ts';
 import type { LoopbackEndpoint } from '../../loopback/loopback-endpoint.ts';
 import type { SkillSource } from '../../server/skills/skill-source.ts';
+import type { Clock } from '../../time/clock.ts';
 import type { EngineDirectories } from '../workspace/engine-directories.ts';
 import type { EngineExecutable } from '../workspace/engine-executable.ts';
 import type { RestartLimits } from './restart-policy.ts';
@@ -34,6 +35,7 @@ export interface SupervisorOptions {
   /** Takes what the engine itself says, and a line for most of its events. */
   readonly engineOutput?: Logger;
   readonly logger: Logger;
+  readonly clock?: Pick<Clock, 'now'>;
   readonly timings?: Partial<EngineTimings>;
   readonly restartLimits?: RestartLimits;
   readonly idleWaitCapMs?: number;

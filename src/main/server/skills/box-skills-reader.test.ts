@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { asJsonObject } from '../../../contract/json-object.ts';
 import { addSkill, administer, startTestBox } from '../test-box.ts';
 import { createTestLog } from '../test-log.ts';
 import { serve, type TestAnswer } from '../test-server.ts';
@@ -29,7 +30,7 @@ test('what an administrator adds reaches the person, with its folder and its fil
   expect(await reader.shelf()).toMatchObject([{ id, name: 'offer', folderId }]);
   const bundle = await reader.fetchBundle('offer');
   expect(bundle).toMatchObject({ name: 'offer', references });
-  expect(await reader.listOffered()).toMatchObject([{ name: 'offer', contentHash: bundle?.content_hash }]);
+  expect(await reader.listOffered()).toMatchObject([{ name: 'offer', contentHash: asJsonObject(bundle).content_hash }]);
   expect(await reader.fetchBundleById(id)).toEqual({ ok: true, value: bundle });
   expect(await reader.fetchBundleById('missing')).toEqual({ ok: true, value: null });
   expect(await reader.fetchBundle('missing')).toBeNull();
@@ -99,21 +100,24 @@ test('a list that the server did not give is no empty list; folders are only mis
   expect(signedOut.lines).toEqual(['Skill folders did not answer; showing a flat list']);
 });
 
-test('a bundle that does not come is told in the log, unless there is none', async () => {
+test('a bundle that does not come is told in the log, unless there is none; it may come later', async () => {
   const { reader, lines, seen } = await readerOf({
     '/v1/skills/a%2Fb/bundle': { status: 503 },
+    '/v1/skills/odd/bundle': { body: { name: 'odd' } },
     '/v1/skills/by-id/7/bundle': {
       body: { name: 'a', description: '', content_hash: 'abc', skillMd: 'text', references: [] },
     },
   });
-  for (const name of ['a/b', 'missing', '..']) expect(await reader.fetchBundle(name)).toBeNull();
+  expect(await Promise.all(['a/b', 'missing', 'odd'].map(reader.fetchBundle))).toEqual(['later', null, null]);
+  await reader.fetchBundle('..');
   expect(await reader.fetchBundleById('7')).toMatchObject({ ok: false });
   expect(lines).toEqual([
     'Skill bundle "a/b" answered with status 503; skipping it',
+    'Skill bundle "odd" has an unexpected shape; skipping it',
     'Skill bundle ".." did not reach the box: Refusing ".." as a path segment',
     'Skill bundle by id "7" has an unexpected shape; skipping it',
   ]);
-  expect(seen).toHaveLength(3);
+  expect(seen).toHaveLength(4);
   expect(seen[0]?.headers).toMatchObject({
     'x-orvanta-client-features': 'skill-binary',
     authorization: 'Bearer token',

@@ -10,8 +10,8 @@ import { messageOf } from '../../../shared/message-of.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
 import type { SkillFolderRow } from '../../../shared/skill-row.ts';
 import type { Logger } from '../../log/logger.ts';
-import { askBox, type BoxAccess } from '../box-fetch.ts';
-import type { OfferedSkill } from './skill-source.ts';
+import { askBox, type BoxAccess, isPassingRefusal } from '../box-fetch.ts';
+import type { FetchedBundle, OfferedSkill } from './skill-source.ts';
 
 /** A skill of the catalogue: of several records of one name, the one that counts for the person. */
 interface CatalogSkill {
@@ -36,6 +36,11 @@ export interface ShelfRecord {
   readonly shadowed?: true;
 }
 
+/** Nobody is signed in, or not any more: that says nothing about the skills. */
+export class SessionMissing extends Error {
+  override readonly name = 'SessionMissing';
+}
+
 /** The skills that the server offers the person. A list that it didn't give is a failure, never an empty one. */
 export interface BoxSkillsReader {
   list(): Promise<readonly CatalogSkill[]>;
@@ -46,22 +51,27 @@ export interface BoxSkillsReader {
   folders(): Promise<readonly SkillFolderRow[]>;
   folderNames(): Promise<ReadonlyMap<string, string>>;
   /** The record of that name that counts for the person. Never fails. */
-  fetchBundle(name: string): Promise<SkillBundleView | null>;
+  fetchBundle(name: string): Promise<FetchedBundle>;
   /** That very record, even when it is overridden or switched off. A refusal is for the person. */
   fetchBundleById(id: string): Promise<Result<SkillBundleView | null>>;
 }
 
+export const BUNDLE_WITHHELD = 'Сервер не отдал содержимое навыка. Попробуйте ещё раз чуть позже.';
+
 export function boxSkillsReader(access: BoxAccess, logger: Logger): BoxSkillsReader {
   const get = async (path: string) => {
     const answer = await askBox(access, { path, headers: { [CLIENT_FEATURES_HEADER]: SKILL_BINARY_FEATURE } });
-    if (answer.outcome === 'no_session') throw new Error('Skill provisioning needs a session; sign in first');
+    if (answer.outcome === 'no_session') throw new SessionMissing('Skill provisioning needs a session; sign in first');
     if (answer.outcome === 'unreachable') throw new Error(answer.reason);
     return answer;
   };
 
   const readCatalog = async (): Promise<readonly unknown[]> => {
     const { status, body } = await get('/v1/skills');
-    if (status !== 200) throw new Error(`Skill catalog answered with status ${status}`);
+    if (status !== 200) {
+      const Failure = status === 401 ? SessionMissing : Error;
+      throw new Failure(`Skill catalog answered with status ${status}`);
+    }
     const { skills } = asJsonObject(body);
     if (!Array.isArray(skills)) throw new Error('Skill catalog answered with an unexpected shape');
     return skills;
@@ -80,22 +90,19 @@ export function boxSkillsReader(access: BoxAccess, logger: Logger): BoxSkillsRea
 
   const folderNames = async () => new Map((await folders()).map(({ id, name }) => [id, name]));
 
-  const fetchBundle = async (
-    subject: string,
-    collection: string,
-    key: string,
-  ): Promise<Result<SkillBundleView | null>> => {
+  const fetchBundle = async (subject: string, collection: string, key: string): Promise<FetchedBundle | 'unusable'> => {
     try {
       const { status, body } = await get(`${collection}/${pathSegment(key)}/bundle`);
-      if (status === 404) return success(null);
+      if (status === 404) return null;
       const bundle = status === 200 ? skillBundleViewSchema.safeParse(body) : null;
-      if (bundle?.success) return success(bundle.data);
+      if (bundle?.success) return bundle.data;
       const trouble = bundle ? 'has an unexpected shape' : `answered with status ${status}`;
       logger.warn(`${subject} ${trouble}; skipping it`);
+      return isPassingRefusal(status) ? 'later' : 'unusable';
     } catch (error) {
       logger.warn(`${subject} did not reach the box: ${messageOf(error)}`);
+      return 'later';
     }
-    return refusal('Сервер не отдал содержимое навыка. Попробуйте ещё раз чуть позже.');
   };
 
   return {
@@ -114,9 +121,12 @@ export function boxSkillsReader(access: BoxAccess, logger: Logger): BoxSkillsRea
     folderNames,
     async fetchBundle(name) {
       const bundle = await fetchBundle(`Skill bundle "${name}"`, '/v1/skills', name);
-      return bundle.ok ? bundle.value : null;
+      return bundle === 'unusable' ? null : bundle;
     },
-    fetchBundleById: (id) => fetchBundle(`Skill bundle by id "${id}"`, '/v1/skills/by-id', id),
+    async fetchBundleById(id) {
+      const bundle = await fetchBundle(`Skill bundle by id "${id}"`, '/v1/skills/by-id', id);
+      return typeof bundle === 'string' ? refusal(BUNDLE_WITHHELD) : success(bundle);
+    },
   };
 }
 

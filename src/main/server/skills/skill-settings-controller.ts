@@ -3,7 +3,7 @@ import { messageOf } from '../../../shared/message-of.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
 import type { SkillFolderRow, SkillRow } from '../../../shared/skill-row.ts';
 import type { Logger } from '../../log/logger.ts';
-import type { BoxSkillsReader } from './box-skills-reader.ts';
+import { type BoxSkillsReader, BUNDLE_WITHHELD } from './box-skills-reader.ts';
 import { shelfRows } from './shelf-rows.ts';
 import type { SkillPrefsSync } from './skill-prefs.ts';
 
@@ -82,6 +82,7 @@ export class SkillSettingsController {
 
   async bundleOf(name: string): Promise<Result<SkillBundleView>> {
     const bundle = await this.#deps.reader.fetchBundle(name);
+    if (bundle === 'later') return refusal(BUNDLE_WITHHELD);
     return bundle ? success(bundle) : refusal('У этого навыка нет содержимого');
   }
 

@@ -9,10 +9,12 @@ export interface OfferedSkill {
   readonly orvanta?: boolean;
 }
 
+/** Null when there is nothing that can be used; "later" when the server doesn't say now. */
+export type FetchedBundle = SkillBundleView | null | 'later';
+
 /** Where the engine's skills come from. */
 export interface SkillSource {
   /** Fails when the list can't be had; that is never an empty one. */
   listOffered(): Promise<readonly OfferedSkill[]>;
-  /** Null for a skill that can't be had. */
-  fetchBundle(name: string): Promise<SkillBundleView | null>;
+  fetchBundle(name: string): Promise<FetchedBundle>;
 }

@@ -3,6 +3,7 @@ import { pipeline } from 'node:stream/promises';
 import type { Logger } from '../../log/logger.ts';
 import { answerJson, type Route } from '../../loopback/loopback-endpoint.ts';
 import { readLimitedBody } from '../../loopback/read-limited-body.ts';
+import { isPassingRefusal } from '../../server/box-fetch.ts';
 import { EventSplice } from './event-splice.ts';
 import {
   createGatewayClient,
@@ -27,6 +28,8 @@ export interface GatewayRelayDeps {
   readonly toolsListDeadlineMs?: number | undefined;
   /** Told of the tools, each time that the engine is given them. */
   onToolsList?(tools: readonly unknown[]): void;
+  /** Told with each answer to the engine whether the server gave it: without one, the engine goes without connectors. */
+  onServed?(isServed: boolean): void;
   /** Told of everything that the relay refused, and why. */
   onRefusal?(text: string): void;
   readonly log?: Logger | undefined;
@@ -42,11 +45,12 @@ export interface GatewayRelay extends Route {
  * relay adds the session token of the moment, so a new one needs no new engine.
  */
 export function createGatewayRelay(deps: GatewayRelayDeps): GatewayRelay {
-  const { getToken, gatewayUrl, clientVersion, onRefusal } = deps;
+  const { getToken, gatewayUrl, clientVersion, onServed, onRefusal } = deps;
   const client = createGatewayClient(gatewayUrl, clientVersion);
   const notices = new ListChangeNotices();
 
   const refuse = (response: ServerResponse, refusal: GatewayRefusal) => {
+    onServed?.(false);
     onRefusal?.(describeRefusal(refusal));
     if (response.headersSent) response.end();
     else answerJson(response, 503, { error: 'gateway_unavailable', reason: refusal.reason });
@@ -54,6 +58,7 @@ export function createGatewayRelay(deps: GatewayRelayDeps): GatewayRelay {
   const toolsLists = createToolsListRelay({ ...deps, client, notices, refuse });
 
   const passOn = async (answer: IncomingMessage, response: ServerResponse, standing: boolean) => {
+    onServed?.(!isPassingRefusal(answer.statusCode!));
     response.writeHead(answer.statusCode!, headersForEngine(answer));
     // An event stream may have nothing to say for a long time; the engine is told at once that it stands.
     response.flushHeaders();

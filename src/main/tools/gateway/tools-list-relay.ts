@@ -5,6 +5,7 @@ import { asJsonObject, isJsonObject, type JsonObject } from '../../../contract/j
 import { jsonObjectIn } from '../../../shared/json-object-in.ts';
 import type { Logger } from '../../log/logger.ts';
 import { answerJson } from '../../loopback/loopback-endpoint.ts';
+import { isPassingRefusal } from '../../server/box-fetch.ts';
 import type { EventSplice } from './event-splice.ts';
 import {
   describeRefusal,
@@ -24,6 +25,7 @@ interface ToolsListRelayDeps {
   readonly notices: ListChangeNotices;
   readonly toolsListDeadlineMs?: number | undefined;
   onToolsList?(tools: readonly unknown[]): void;
+  onServed?(isServed: boolean): void;
   refuse(response: ServerResponse, refusal: GatewayRefusal): void;
   readonly log?: Logger | undefined;
 }
@@ -59,6 +61,7 @@ export function createToolsListRelay(deps: ToolsListRelayDeps) {
       const inTime = await Promise.race([asked, pause(deadlineMs, null, { ref: false })]);
       if (inTime) {
         if ('reason' in inTime) return refuse(response, inTime);
+        deps.onServed?.(!isPassingRefusal(inTime.status));
         if (inTime.list) onToolsList?.(inTime.list.tools);
         response.writeHead(inTime.status, inTime.headers).end(inTime.body);
         return;
@@ -75,6 +78,7 @@ export function createToolsListRelay(deps: ToolsListRelayDeps) {
       onToolsList?.(served.tools);
 
       const late = await asked;
+      deps.onServed?.('list' in late && late.list !== null);
       const ms = Math.round(performance.now() - startedMs);
       if ('reason' in late) {
         log?.warn('Connector gateway tools/list failed after its deadline', { reason: describeRefusal(late), ms });
