@@ -3,6 +3,7 @@ import { mkdir, mkdtemp, rm, stat, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
+import { OLDEST_CHROMIUM } from '../src/platform/application/application.ts';
 import { OF_ROOT } from './archive.ts';
 import type { DrawnIcon } from './draw-icons.ts';
 import { run } from './run.ts';
@@ -17,16 +18,26 @@ interface DebianPackage {
 const ARCHITECTURES: Partial<Record<NodeJS.Architecture, string>> = { x64: 'amd64', arm64: 'arm64' };
 const PLACE = 'opt/orvanta';
 
-/** Whatever the program needs beside itself: a browser draws its windows, the rest is what Node is linked to. */
+/** The oldest that draws its windows; the rest is what Node is linked to. */
+const BROWSERS = ['chromium', 'google-chrome-stable', 'microsoft-edge-stable', 'chromium-browser'];
 const DEPENDS = [
-  'chromium | google-chrome-stable | microsoft-edge-stable | chromium-browser',
+  BROWSERS.map((name) => `${name} (>= ${OLDEST_CHROMIUM})`).join(' | '),
   'xdg-utils',
   'libc6 (>= 2.28)',
   'libstdc++6 (>= 8)',
   'libgcc-s1 | libgcc1',
 ];
 /** A sign-in is kept by a keyring; the browser's own menus speak Russian by its translations. */
-const RECOMMENDS = ['gnome-keyring | kwalletmanager | keepassxc', 'chromium-l10n', 'wl-clipboard', 'xclip'];
+const RECOMMENDS = [
+  'gnome-keyring | kwalletmanager | keepassxc',
+  'chromium-l10n',
+  // Chromium starts by its help where the system keeps people from namespaces of their own.
+  'chromium-sandbox',
+  // Without one, a double click on a file attaches nothing.
+  'xdg-desktop-portal-gtk | xdg-desktop-portal-backend',
+  'wl-clipboard',
+  'xclip',
+];
 
 const MENU_ENTRY = `[Desktop Entry]
 Type=Application

@@ -1,19 +1,23 @@
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { MissingBrowser } from '../platform/application/application.ts';
+import { SilentInstance } from '../platform/application/single-instance-lock.ts';
 import { createDesktop } from '../platform/create-desktop.ts';
+import type { Window } from '../platform/window.ts';
 import { messageOf } from '../shared/message-of.ts';
+import { parseServerAddress } from '../shared/server-address.ts';
 import { readThemeChoice } from '../shared/theme.ts';
 import { checkDataFolder, DEVICE_ID_FILE_NAME } from './data-folder/check-data-folder.ts';
-import { fileTrouble } from './data-folder/file-trouble.ts';
 import { announceWhenUsable } from './development/announce-when-usable.ts';
 import { namedHosts } from './development/named-hosts.ts';
 import { startEventLoopWatchdog } from './lifetime/event-loop-watchdog.ts';
 import { installFatalHandlers } from './lifetime/fatal-handlers.ts';
-import { tellOfMissingBrowser } from './lifetime/missing-browser.ts';
+import { importLateParts } from './lifetime/import-late-parts.ts';
 import { quitByShortcut } from './lifetime/program-end.ts';
 import { refuseDebugging } from './lifetime/refuse-debugging.ts';
+import { startTrouble, type Trouble } from './lifetime/start-trouble.ts';
 import { offerAnotherStart, refuseNewerData, reportMigrationFailure } from './lifetime/start-up-dialogs.ts';
+import { tellWithoutWindow } from './lifetime/tell-without-window.ts';
 import { createLogger, guardConsoleStreams, useSink } from './log/create-logger.ts';
 import { createRotatingSink, LOGS_DIRECTORY_NAME } from './log/log-files.ts';
 import { LOCAL_MIGRATIONS } from './migrations/local-migrations.ts';
@@ -116,6 +120,7 @@ async function bootstrap(): Promise<void> {
   let env: DesktopEnv;
   try {
     env = loadDesktopEnv(process.env, { packaged });
+    if (env.serverUrl) parseServerAddress(env.serverUrl);
   } catch (error) {
     return giveUp('bootstrap', 'Configuration is invalid', error);
   }
@@ -127,8 +132,24 @@ async function bootstrap(): Promise<void> {
   const [{ start }, base] = await Promise.all([import('./start.ts'), loadBase()]);
   // What is started after the end has begun would never be ended.
   if (quitting) return;
-  const { window } = start(base, { env, interfaceFolder: join(programFolder, 'renderer'), workArea: area });
+  const { window } = start(base, {
+    env,
+    interfaceFolder: join(programFolder, 'renderer'),
+    workArea: area,
+    tellWithoutWindow: tellOutside,
+  });
+  if (packaged) keepParts(window.current());
   if (announces) await announceWhenUsable(window.current(), dataFolder);
+}
+
+/** Once: later the files may be those of another version. */
+function keepParts(window: Window | null): void {
+  const stop = window?.page.onLoaded(() => {
+    stop?.();
+    importLateParts(join(programFolder, 'main/assets')).catch((error: unknown) =>
+      logger.warn('An update may take parts away that the program has not read yet', { error }),
+    );
+  });
 }
 
 async function showEmptyWindow(area: WorkArea): Promise<void> {
@@ -143,18 +164,29 @@ async function giveUp(source: FatalSource, what: string, error: unknown): Promis
   logger.error(message);
   // Whoever starts it from a terminal has no window to read it in.
   console.error(message);
-  await reportFatal(source, error);
   process.exitCode = 1;
-  if (error instanceof MissingBrowser && !headless) await tellOfMissingBrowser(desktop);
-  const trouble = fileTrouble(error);
-  if (trouble && !headless) await askForAnotherStart(trouble);
+  // What a report is made of belongs to the instance that runs.
+  if (!(error instanceof SilentInstance)) await reportFatal(source, error);
+  const trouble = startTrouble(error, dataFolder);
+  if (error instanceof SilentInstance || error instanceof MissingBrowser) await tellOutside(trouble);
+  else if (!headless) await askForAnotherStart(trouble);
   application.quit();
 }
 
-async function askForAnotherStart(trouble: string): Promise<void> {
+/** By the system and the person's own browser. */
+async function tellOutside(trouble: Trouble): Promise<void> {
+  if (!headless) await tellWithoutWindow(desktop, trouble);
+}
+
+async function askForAnotherStart(trouble: Trouble): Promise<void> {
   try {
     await application.ready();
-    if (await offerAnotherStart(dialogs, trouble, dataFolder)) application.relaunch();
+    let lost = false;
+    application.onPageGone(() => {
+      lost = true;
+    });
+    if (await offerAnotherStart(dialogs, trouble)) application.relaunch();
+    else if (lost) await tellOutside(trouble);
   } catch (error) {
     logger.error(`There is no window to tell it in: ${messageOf(error)}`);
   }

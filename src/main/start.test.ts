@@ -22,6 +22,7 @@ function startProgram({ packaged = false, folder = temporaryFolder(), env = {} a
     env: { serverUrl: 'https://127.0.0.1:9', ...env },
     interfaceFolder: '.',
     workArea: { width: 1920, height: 1080 },
+    tellWithoutWindow: async () => {},
   });
   const ask = (channel: string, given?: unknown) => {
     const sender = { page: desktop.windows[0]!.page, topFrame: true, frameAddress: `${RENDERER_ORIGIN}/` };

@@ -23,6 +23,8 @@ import { createLibraryCopies } from './files/library-copies.ts';
 import { createSaveDialog } from './files/save-dialog.ts';
 import { saveFile } from './files/save-file.ts';
 import { reportLostPage } from './lifetime/fatal-handlers.ts';
+import { awaitFirstQuestion } from './lifetime/first-question.ts';
+import { EMPTY_WINDOW, type Trouble, windowTrouble } from './lifetime/start-trouble.ts';
 import { createLogger } from './log/create-logger.ts';
 import { createBackgroundSink, LOGS_DIRECTORY_NAME } from './log/log-files.ts';
 import { installApplicationMenu } from './menu/application-menu.ts';
@@ -56,13 +58,15 @@ export interface StartInputs {
   /** The folder that holds the built interface page. */
   readonly interfaceFolder: string;
   readonly workArea: { readonly width: number; readonly height: number };
+  /** Tells the person of a trouble by way of the system: the program has no window that could. */
+  tellWithoutWindow(trouble: Trouble): Promise<void>;
 }
 
 /**
  * Creates every long-lived service, then sets them to work. Nothing in it waits: what the page asks and what the
  * services tell one another is heard only after the last line.
  */
-export function start(base: Base, { env, interfaceFolder, workArea }: StartInputs): App {
+export function start(base: Base, { env, interfaceFolder, workArea, tellWithoutWindow }: StartInputs): App {
   const { desktop, logger, settings, reporting, end } = base;
   const { application } = desktop;
   const { data: dataFolder, resources } = application.paths;
@@ -85,6 +89,11 @@ export function start(base: Base, { env, interfaceFolder, workArea }: StartInput
     workArea,
     openOutside,
     isQuitting: () => end.isQuitting,
+    giveUp(cause) {
+      // At the end: whoever starts the program meanwhile waits for it, and then sees whether it works by now.
+      end.add('word to the person', () => tellWithoutWindow(windowTrouble(cause)));
+      application.quit();
+    },
     onClose: hideOnClose({
       end,
       tray,
@@ -261,7 +270,12 @@ export function start(base: Base, { env, interfaceFolder, workArea }: StartInput
     applications,
     openDocuments: documents,
   };
-  registerChannels(app, (sender) => isOwnRendererFrame(sender, location));
+  const questionAsked = awaitFirstQuestion(() => {
+    if (end.isQuitting) return;
+    logger.error('The window opened, but its page has asked nothing');
+    void tellWithoutWindow(EMPTY_WINDOW);
+  });
+  registerChannels(app, (sender) => isOwnRendererFrame(sender, location), questionAsked);
 
   // The last one added ends first.
   end.add('engine log', engineLog.idle);

@@ -12,6 +12,9 @@ installRendererLogging();
 const root = document.getElementById('root');
 if (root === null) throw new Error('Renderer root element is missing');
 
+/** What could not be drawn may have been a part of the page that could not be read: only a new page asks for it again. */
+const loadPageAnew = () => location.reload();
+
 const state = takeUpPage();
 // The boundary reports what it catches itself; React would write it to the console, and so to the log, once more.
 const drawing = createRoot(root, { onCaughtError() {} });
@@ -19,7 +22,7 @@ const drawing = createRoot(root, { onCaughtError() {} });
 flushSync(() =>
   drawing.render(
     <>
-      <ErrorBoundary>
+      <ErrorBoundary onReturn={loadPageAnew}>
         <Root before={state} />
       </ErrorBoundary>
       <Toaster />

@@ -24,6 +24,9 @@ const WINDOW_TEXTS: Readonly<Record<ServerAddressDefect, string>> = {
   insecure: 'Для внешнего адреса нужен https — по http можно обращаться только к этой машине.',
 };
 
+/** What the person reads of an address that isn't one. */
+export const serverAddressTrouble = (reason: ServerAddressDefect) => WINDOW_TEXTS[reason];
+
 export class ServerAddressError extends Error {
   readonly reason: ServerAddressDefect;
 
@@ -78,7 +81,7 @@ export function plannedAddressChange(current: ServerAddress, text: string): Plan
     return origin === current.origin ? { kind: 'unchanged' } : { kind: 'change', origin };
   } catch (error) {
     const reason = error instanceof ServerAddressError ? error.reason : 'not_absolute';
-    return { kind: 'invalid', message: WINDOW_TEXTS[reason] };
+    return { kind: 'invalid', message: serverAddressTrouble(reason) };
   }
 }
 

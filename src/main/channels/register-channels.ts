@@ -26,13 +26,14 @@ export function requestAnswers(app: App): Readonly<Record<RequestKey, AnswerRequ
   return { ...answerRequests(app, CHAT_ROWS, 'answered'), ...answerRequests(app, otherRows, 'thrown') };
 }
 
-/** Answers every channel of the table, but only to the interface's own top frame. */
-export function registerChannels(app: App, isTrusted: (sender: MessageSender) => boolean): void {
+/** Answers every channel of the table, but only to the interface's own top frame; `onAsked` is called each time. */
+export function registerChannels(app: App, isTrusted: (sender: MessageSender) => boolean, onAsked = () => {}): void {
   const hub = app.desktop.channels;
   for (const [key, answer] of Object.entries(requestAnswers(app))) {
     const channel = IPC_CHANNELS[key as RequestKey];
     hub.handle(channel, async (argument, sender) => {
       if (!isTrusted(sender)) throw new Error(`Rejected ${channel} from an untrusted frame`);
+      onAsked();
       return answer(argument);
     });
   }

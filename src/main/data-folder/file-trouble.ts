@@ -3,6 +3,7 @@ const CLOSED =
   'Система не пускает Orvanta к файлу или папке. Проверьте права доступа и не открыт ли файл в другой программе.';
 const BUSY = 'Файл занят другой программой. Закройте его там и попробуйте ещё раз.';
 const AWAY = 'Файл или папка не нашлись: возможно, их переместили или удалили.';
+const A_FOLDER = 'На месте файла Orvanta лежит папка. Уберите её оттуда и попробуйте ещё раз.';
 const SILENT = 'Диск не отвечает как надо. Попробуйте ещё раз чуть позже.';
 
 const TROUBLES: Readonly<Record<string, string>> = {
@@ -15,6 +16,7 @@ const TROUBLES: Readonly<Record<string, string>> = {
   ETXTBSY: BUSY,
   ENOENT: AWAY,
   ENOTDIR: AWAY,
+  EISDIR: A_FOLDER,
   EIO: SILENT,
   EMFILE: SILENT,
   ENFILE: SILENT,

@@ -27,7 +27,8 @@ export function readBytesIfPresent(path: string): Buffer | null {
       return readFileSync(path);
     } catch (error) {
       if (ABSENT.has((error as NodeJS.ErrnoException).code)) return null;
-      if (attempt === TRIES) throw error;
+      // Of a folder, no fault tells where it is.
+      if (attempt === TRIES) throw Object.assign(error as Error, { path });
       // Many a fault passes at once: a virus scanner looks at the file, or too many others are open.
       Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, PAUSE_MS);
     }

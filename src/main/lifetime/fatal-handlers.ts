@@ -1,5 +1,6 @@
 import type { Application } from '../../platform/application/application.ts';
 import type { Page } from '../../platform/page.ts';
+import { messageOf } from '../../shared/message-of.ts';
 import type { Logger } from '../log/logger.ts';
 import type { ReportFatal } from '../reporting/fatal-reporter.ts';
 
@@ -26,11 +27,11 @@ export function reportLostPage(
   interfacePage: () => Page | null,
   { logger, reportFatal }: Reporters,
 ): void {
-  application.onPageGone(({ page, reason, exitCode }) => {
+  application.onPageGone(({ page, reason, exitCode, cause }) => {
     if (page !== interfacePage()) return;
     const details = { reason, exitCode };
     if (reason === 'clean-exit') return logger.info('Renderer process exited cleanly', details);
-    logger.error('Renderer process gone', details);
+    logger.error('Renderer process gone', { ...details, ...(cause !== undefined && { cause: messageOf(cause) }) });
     reportFatal('render-process-gone', new Error(`render-process-gone: ${reason}`), details);
   });
 }

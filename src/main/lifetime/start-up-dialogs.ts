@@ -1,5 +1,6 @@
 import type { Dialogs } from '../../platform/dialogs/dialogs.ts';
 import type { SaveOutcome } from '../../shared/file-dialog-outcomes.ts';
+import type { Trouble } from './start-trouble.ts';
 
 const TITLE = 'Orvanta';
 const CLOSE = 'Закрыть';
@@ -19,14 +20,14 @@ export async function refuseNewerData(dialogs: Dialogs): Promise<void> {
   });
 }
 
-/** The system keeps the program from its files; true when the person has seen to it and wants another start. */
-export async function offerAnotherStart(dialogs: Dialogs, trouble: string, dataFolder: string): Promise<boolean> {
+/** True when the person has seen to it and wants another start. */
+export async function offerAnotherStart(dialogs: Dialogs, { heading, text }: Trouble): Promise<boolean> {
   const buttons = [TRY_AGAIN, CLOSE];
   const chosen = await dialogs.message({
     kind: 'error',
     title: TITLE,
-    message: 'Orvanta не может запуститься',
-    detail: `${trouble}\n\nДанные Orvanta лежат здесь: ${dataFolder}`,
+    message: heading,
+    detail: text,
     buttons,
   });
   return buttons[chosen] === TRY_AGAIN;

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import type { ServerResponse } from 'node:http';
+import { escapeHtml } from '../../shared/escape-html.ts';
 
 /** What the program says in the system's own browser. */
 export interface PageForBrowser {
@@ -62,14 +63,14 @@ function htmlPage({ heading, text }: PageForBrowser): string {
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width, initial-scale=1">
 <meta name="color-scheme" content="light dark">
-<title>${heading} — Orvanta</title>
+<title>${escapeHtml(heading)} — Orvanta</title>
 <style>${PAGE_STYLE}</style>
 </head>
 <body>
 <main>
 <p class="brand"><svg viewBox="0 0 256 256" aria-hidden="true"><path fill-rule="evenodd" d="M8 8H248V248H8ZM50 150V180H206V150Z"/></svg>Orvanta</p>
-<h1>${heading}</h1>
-<p>${text}</p>
+<h1>${escapeHtml(heading)}</h1>
+<p>${escapeHtml(text)}</p>
 </main>
 </body>
 </html>

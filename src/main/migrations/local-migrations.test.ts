@@ -105,22 +105,27 @@ test('the stores of every account come up to date; what is damaged stays', async
   expect(data.everything()).toEqual(before);
 });
 
-test('data of a newer version, or of an unknown one, is left exactly as it is', async () => {
+test('data of a newer version, or of one that can not be read, is left exactly as it is', async () => {
   const files = { 'thread-ledger.json': [], 'accounts/me/forks.json': [] };
   const newer = dataFolder({ ...files, 'local-migrations.json': { version: 6 } });
-  const unknown = dataFolder({ ...files, 'local-migrations.json': 'abc' });
+  const unknown = dataFolder({ ...files, 'local-migrations.json/in-the-way': '' });
   const before = [newer.everything(), unknown.everything()];
 
   expect(await newer.migrate()).toEqual({ kind: 'newer', found: 6, known: 5 });
-  expect(await unknown.migrate()).toEqual({
-    kind: 'failed',
-    step: 0,
-    name: 'read-version-file',
-    version: 0,
-    error: new Error('Local migration version file is unreadable: "abc"'),
-  });
+  expect(await unknown.migrate()).toMatchObject({ kind: 'failed', step: 0, name: 'read-version-file', version: 0 });
   expect([newer.everything(), unknown.everything()]).toEqual(before);
 });
+
+test.each(['', 'abc', { version: -1 }])(
+  'a damaged note of the version, such as %j, locks nobody out',
+  async (damaged) => {
+    const data = dataFolder({ 'accounts/me/forks.json': [], 'local-migrations.json': damaged });
+    expect(await data.migrate()).toEqual({ kind: 'applied', from: 0, to: 5 });
+    expect(data.read('local-migrations.json')).toBe('{"version":5}\n');
+    const aside = readdirSync(data.folder).find((name) => name.startsWith('local-migrations.json.damaged'));
+    expect(data.read(aside!)).toBe(typeof damaged === 'string' ? damaged : JSON.stringify(damaged));
+  },
+);
 
 test('a step that failed is tried again at the next start, those before it are not', async () => {
   const data = dataFolder();

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { jsonObjectIn } from '../../shared/json-object-in.ts';
 import { makePrivateDirectory, writeFileAtomic } from '../data-folder/private-files.ts';
 import { readIfPresent } from '../data-folder/read-if-present.ts';
+import { setAside } from '../data-folder/stored-json.ts';
 import type { Logger } from '../log/logger.ts';
 
 const VERSION_FILE = 'local-migrations.json';
@@ -35,7 +36,7 @@ export async function runLocalMigrations(
 ): Promise<MigrationOutcome> {
   let from: number;
   try {
-    from = readVersion(dataFolder);
+    from = readVersion(dataFolder, logger);
   } catch (error) {
     logger.error('Local migration version file is unreadable', { error });
     return { kind: 'failed', step: 0, name: 'read-version-file', version: 0, error };
@@ -63,12 +64,16 @@ export async function runLocalMigrations(
   return { kind: 'applied', from, to: version };
 }
 
-function readVersion(dataFolder: string): number {
-  const text = readIfPresent(join(dataFolder, VERSION_FILE));
+/** A damaged file counts as none, since every migration may run again. Fails on one that can't be opened. */
+function readVersion(dataFolder: string, logger: Logger): number {
+  const file = join(dataFolder, VERSION_FILE);
+  const text = readIfPresent(file);
   if (text === null) return 0;
   const version = jsonObjectIn(text)?.version;
   if (typeof version === 'number' && Number.isInteger(version) && version >= 0) return version;
-  throw new Error(`Local migration version file is unreadable: ${JSON.stringify(text.slice(0, QUOTED_CHARS))}`);
+  const found = text.slice(0, QUOTED_CHARS);
+  logger.warn('Local migration version file is damaged; it is set aside', { found, aside: setAside(file) });
+  return 0;
 }
 
 function writeVersion(dataFolder: string, version: number): void {

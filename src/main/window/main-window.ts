@@ -1,4 +1,5 @@
 import bridge from '../../bridge/expose-bridge.ts?script';
+import type { PageGone } from '../../platform/application/application.ts';
 import type { Desktop } from '../../platform/desktop.ts';
 import type { Preventable } from '../../platform/listeners.ts';
 import { isPressed } from '../../platform/menus/accelerator.ts';
@@ -26,8 +27,8 @@ export interface MainWindowDeps {
 
   /** The person closes the window; not prevented, it is gone. */
   onClose(request: Preventable, window: Window): void;
-  /** The window is gone for good, and whoever holds it forgets it. `lost`: nobody has closed it. */
-  onClosed(gone: { readonly lost: boolean }): void;
+  /** The window is gone for good, and whoever holds it forgets it. `lost`: why, where nobody has closed it. */
+  onClosed(gone: { readonly lost: PageGone | null }): void;
   /** The person is back at the window. Called often: each focus and each showing. */
   checkForUpdates(): void;
   /** The keys that elsewhere close a window were pressed: here they close a tab of the built-in browser. */
@@ -93,10 +94,10 @@ function leaveNothingBehind(window: Window, deps: MainWindowDeps): void {
     });
   };
   window.page.onLoaded(discardChats);
-  let lost = false;
-  const stop = desktop.application.onPageGone(({ page }) => {
-    if (page !== window.page) return;
-    lost = true;
+  let lost: PageGone | null = null;
+  const stop = desktop.application.onPageGone((gone) => {
+    if (gone.page !== window.page) return;
+    lost = gone;
     // What is left of it shows nothing.
     window.destroy();
   });

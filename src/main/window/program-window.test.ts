@@ -16,6 +16,7 @@ function prepareWindow() {
     workArea: { width: 1280, height: 800 },
     openOutside: () => false,
     isQuitting: () => false,
+    giveUp: desktop.application.quit,
     onClose: () => void told.closings++,
     checkForUpdates() {},
     closeBrowserTab() {},

@@ -1,3 +1,4 @@
+import { OldBrowser, type PageGone } from '../../platform/application/application.ts';
 import type { Window } from '../../platform/window.ts';
 import type { SettingsStore } from '../settings/settings-store.ts';
 import { createMainWindow, type MainWindowDeps } from './main-window.ts';
@@ -14,6 +15,8 @@ export interface ProgramWindow {
 export interface ProgramWindowDeps extends Omit<MainWindowDeps, 'onClosed' | 'zoomLevel'> {
   readonly settings: Pick<SettingsStore, 'read'>;
   isQuitting(): boolean;
+  /** No window lasts: ends the program, and says why. `cause` as in `PageGone`. */
+  giveUp(cause: unknown): void;
   readonly now?: () => number;
 }
 
@@ -22,7 +25,7 @@ export interface ProgramWindowDeps extends Omit<MainWindowDeps, 'onClosed' | 'zo
  * anew. One that doesn't last ends the program, so that nothing goes on unseen.
  */
 export function createProgramWindow(deps: ProgramWindowDeps): ProgramWindow {
-  const { desktop, logger, settings, isQuitting, now = () => performance.now() } = deps;
+  const { logger, settings, isQuitting, now = () => performance.now() } = deps;
   let window: Window | null = null;
   let wantedAgain = false;
   let recoveredAt = Number.NEGATIVE_INFINITY;
@@ -35,7 +38,7 @@ export function createProgramWindow(deps: ProgramWindowDeps): ProgramWindow {
       onClosed({ lost }) {
         window = null;
         if (isQuitting()) return;
-        if (lost) recover();
+        if (lost) recover(lost);
         else if (wantedAgain) open();
         // Closed before its page could object: there is nothing to hide any more.
         else deps.onClose({ prevent() {} }, opened);
@@ -43,10 +46,10 @@ export function createProgramWindow(deps: ProgramWindowDeps): ProgramWindow {
     });
     window = opened;
   };
-  const recover = () => {
-    if (now() - recoveredAt < SETTLED_MS) {
-      logger.error('The window was lost again right after it came back; quitting');
-      return desktop.application.quit();
+  const recover = ({ cause }: PageGone) => {
+    if (now() - recoveredAt < SETTLED_MS || cause instanceof OldBrowser) {
+      logger.error('No window lasts; quitting');
+      return deps.giveUp(cause);
     }
     logger.warn('The window was lost; opening it anew');
     recoveredAt = now();

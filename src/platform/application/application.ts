@@ -8,10 +8,14 @@ import { type ApplicationPaths, applicationPaths } from './application-paths.ts'
 import { createQuitSequence } from './quit-sequence.ts';
 import { takeSingleInstanceLock } from './single-instance-lock.ts';
 
+export const OLDEST_CHROMIUM = 120;
+
 export interface PageGone {
   readonly page: Page;
   readonly reason: 'clean-exit' | 'crashed' | 'killed' | 'out-of-memory';
   readonly exitCode: number;
+  /** Why its browser could not be used, or what that said last; absent where the page alone has gone. */
+  readonly cause?: unknown;
 }
 
 export interface Application {
@@ -23,7 +27,7 @@ export interface Application {
   /** The system's language as a tag, such as "ru-RU". */
   language(): string;
 
-  /** False when another instance holds the lock; that one hears `onSecondStart`. */
+  /** False when another instance holds the lock; that one hears `onSecondStart`. Fails when that one doesn't answer. */
   takeSingleInstanceLock(): Promise<boolean>;
   /** Settles once windows can be opened; fails with one clear line when they can't be. */
   ready(): Promise<void>;
@@ -131,6 +135,16 @@ export function createApplication(options: ApplicationOptions): Program {
 export class MissingBrowser extends Error {
   constructor() {
     super('Chromium is missing: install Chromium, Chrome or Edge, or name its program in the variable CHROMIUM.');
+  }
+}
+
+/** A window opens, but its page would not work. */
+export class OldBrowser extends Error {
+  readonly product: string;
+
+  constructor(product: string) {
+    super(`${product} is too old: version ${OLDEST_CHROMIUM} or a newer one is needed.`);
+    this.product = product;
   }
 }
 

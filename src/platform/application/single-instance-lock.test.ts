@@ -4,7 +4,7 @@ import { mkdtemp, readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { takeSingleInstanceLock } from './single-instance-lock.ts';
+import { holdPipe, takeSingleInstanceLock } from './single-instance-lock.ts';
 
 let folder: string;
 beforeEach(async () => {
@@ -60,3 +60,25 @@ test('who comes while the program ends waits for its end, and then starts', asyn
   expect([release !== null, told]).toEqual([true, 0]);
   release?.();
 });
+
+// Linux frees abstract names with their process, as Windows does its pipes.
+test.skipIf(process.platform !== 'linux')(
+  'where the system frees a name, whoever listens there holds the lock',
+  async () => {
+    const name = `\0${folder}`;
+    let told = 0;
+    let ending = false;
+    const hold = () => holdPipe(name, { onSecondStart: () => told++, isEnding: () => ending });
+    const locks = await Promise.all(Array.from({ length: 8 }, hold));
+    const [first, ...others] = locks.filter((release) => release !== null);
+    expect(others).toEqual([]);
+    await expect.poll(() => told).toBe(7);
+    ending = true;
+    const next = hold();
+    expect(await Promise.race([next, new Promise((resolve) => setTimeout(resolve, 100, 'waits'))])).toBe('waits');
+    first?.();
+    const release = await next;
+    expect([release !== null, told]).toEqual([true, 7]);
+    release?.();
+  },
+);

@@ -7,6 +7,8 @@ import { prepareProfile, removeLock } from './browser-profile.ts';
 import { connectProtocol, type ProtocolConnection } from './devtools-connection.ts';
 
 const PATIENCE_AT_END_MS = 3000;
+/** Enough for what it says before it ends. */
+const KEPT_CHARS = 10_000;
 
 export interface ChromiumStart {
   /** Made ready for it. */
@@ -22,6 +24,8 @@ export interface ChromiumStart {
 export interface BrowserExit {
   readonly code: number | null;
   readonly signal: NodeJS.Signals | null;
+  /** What it wrote down last, for whoever looks for the reason. */
+  readonly lastWords: string;
 }
 
 export interface BrowserProcess {
@@ -55,16 +59,22 @@ export function startChromium(start: ChromiumStart): BrowserProcess {
   const child = spawn(executable, ['--remote-debugging-pipe', `--user-data-dir=${profile}`, ...flags], {
     // It writes down how its pages crash, whatever its flags say: not among the files of the person's own browser.
     env: { ...environment, BREAKPAD_DUMP_LOCATION: join(profile, 'crashes') },
-    stdio: ['ignore', 'ignore', debuggingPort ? 'pipe' : 'ignore', 'pipe', 'pipe'],
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     // Ctrl+C in a terminal is for this process, which ends the browser in its own time.
     detached: process.platform !== 'win32',
   });
   let waitedTooLong = false;
+  let said = '';
+  child.stderr?.setEncoding('utf8').on('data', (more: string) => {
+    said = (said + more).slice(-KEPT_CHARS);
+  });
   const exit = new Promise<BrowserExit>((resolve, reject) => {
     child.once('error', reject);
     child.once('exit', (code, signal) => {
       // Killed by this process it has ended as it was asked to, only late.
-      void removeLock(profile).finally(() => resolve(waitedTooLong ? { code: 0, signal: null } : { code, signal }));
+      void removeLock(profile).finally(() =>
+        resolve({ ...(waitedTooLong ? { code: 0, signal: null } : { code, signal }), lastWords: said.trim() }),
+      );
     });
   });
   const connection = connectProtocol(child.stdio[3] as Writable, child.stdio[4] as Readable);
@@ -72,7 +82,7 @@ export function startChromium(start: ChromiumStart): BrowserProcess {
   return {
     profile,
     connection,
-    debuggerAddress: debuggingPort ? readDebuggerAddress(child) : Promise.resolve(null),
+    debuggerAddress: debuggingPort ? readDebuggerAddress(child, () => said) : Promise.resolve(null),
     exit,
     end() {
       // Refused when the browser is ending already.
@@ -86,12 +96,10 @@ export function startChromium(start: ChromiumStart): BrowserProcess {
   };
 }
 
-function readDebuggerAddress(child: ChildProcess): Promise<string | null> {
+function readDebuggerAddress(child: ChildProcess, said: () => string): Promise<string | null> {
   return new Promise((resolve) => {
-    let text = '';
-    child.stderr?.setEncoding('utf8').on('data', (more: string) => {
-      text = (text + more).slice(-10_000);
-      const address = /^DevTools listening on (ws:\S+)$/m.exec(text)?.[1];
+    child.stderr?.on('data', () => {
+      const address = /^DevTools listening on (ws:\S+)$/m.exec(said())?.[1];
       if (address) resolve(address);
     });
     child.once('exit', () => resolve(null));

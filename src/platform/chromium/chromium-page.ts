@@ -18,6 +18,7 @@ import type { ProtocolSession } from './devtools-connection.ts';
 import { createTurns } from './in-turn.ts';
 import { type OpenedPage, openPageBrowser, type PageBrowser } from './page-browser.ts';
 import type { LinkingChannelHub } from './page-channels.ts';
+import type { PageFiles } from './page-files.ts';
 import { createPageNavigation, firstDocument, guardClosing } from './page-navigation.ts';
 import { answerRequests } from './page-requests.ts';
 import { createPageWorld, type PageWorld } from './page-world.ts';
@@ -37,6 +38,7 @@ export interface PreparedBrowser extends PageBrowser {
 }
 
 interface PageNeeds extends PageServices {
+  readonly files: PageFiles;
   readonly options: PageOptions;
   readonly flags: Omit<BrowserFlagOptions, 'name' | 'zoomLevel' | 'reachableHost'>;
   readonly icon?: string | undefined;
@@ -114,6 +116,7 @@ export function createPage(needs: PageNeeds): ChromiumPage {
       hub.link(page, session, options.bridge),
       answerRequests({
         options,
+        files: needs.files,
         browser: browser.connection.browser,
         topFrameId: targetId,
         log,

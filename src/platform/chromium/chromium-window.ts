@@ -4,8 +4,10 @@ import type { Window, WindowOptions, WindowState } from '../window.ts';
 import { createPage, type PageServices, type PreparedBrowser } from './chromium-page.ts';
 import type { ProtocolSession } from './devtools-connection.ts';
 import { createTurns } from './in-turn.ts';
+import type { PageFiles } from './page-files.ts';
 
 interface WindowNeeds extends PageServices {
+  readonly files: PageFiles;
   readonly profile: string;
   readonly headless: boolean;
   readonly debuggingPort: boolean;

@@ -2,11 +2,12 @@ import { mkdtempSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Desktop } from '../desktop.ts';
-import type { HiddenPageOptions, Page } from '../page.ts';
+import type { HiddenPageOptions, Page, PageOptions } from '../page.ts';
 import type { Window, WindowOptions } from '../window.ts';
 import { createPage, type PageServices, type PreparedBrowser } from './chromium-page.ts';
 import { openWindow } from './chromium-window.ts';
 import { openPageBrowser } from './page-browser.ts';
+import { createPageFiles } from './page-files.ts';
 
 export interface WindowsNeeds extends PageServices {
   /** Holds what the pages store, one folder for each window open at the same time. */
@@ -23,6 +24,7 @@ export interface Windows {
 }
 
 export function createWindows(needs: WindowsNeeds): Windows {
+  const files = createPageFiles();
   /** Profile folders in use, and how their use ends. */
   const profiles = new Map<string, { readonly end: () => void; readonly ended: Promise<void> }>();
   let prepared: { readonly profile: string; readonly browser: PreparedBrowser } | null = null;
@@ -46,6 +48,13 @@ export function createWindows(needs: WindowsNeeds): Windows {
     return taken;
   };
 
+  const keepFiles = ({ folder, developmentOrigin }: PageOptions) => {
+    if (developmentOrigin) return;
+    files.keep(folder).catch((error: Error) => {
+      needs.log('The files of a page could not be kept in memory', { folder, error: error.message });
+    });
+  };
+
   return {
     async prepareWindow(origin, { zoomLevel, ...window }) {
       const { program, headless, debuggingPort } = needs;
@@ -66,19 +75,23 @@ export function createWindows(needs: WindowsNeeds): Windows {
       const profile = options.keepsNothing
         ? mkdtempSync(join(needs.program.paths.temporary, `${hostname}-`))
         : (ready?.profile ?? freeProfile(hostname));
-      const window = openWindow(options, { ...needs, profile, prepared: ready?.browser });
+      const window = openWindow(options, { ...needs, files, profile, prepared: ready?.browser });
       const cleared = options.keepsNothing
         ? window.ended.then(() => rm(profile, { recursive: true, force: true, maxRetries: 3 })).catch(() => {})
         : window.ended;
       keep(profile, window.page.destroy, cleared);
       // Heard before all others: whoever opens the next window in place of this one gets its folder.
-      if (!options.keepsNothing) window.onClosed(() => profiles.delete(profile));
+      if (!options.keepsNothing) {
+        window.onClosed(() => profiles.delete(profile));
+        window.page.onLoaded(() => keepFiles(options.page));
+      }
       return window;
     },
     openHiddenPage({ width = 1280, height = 800, ...options }) {
       const profile = freeProfile(`${new URL(options.origin).hostname}-hidden`);
       const page = createPage({
         ...needs,
+        files,
         options,
         flags: { title: '', background: '#ffffff', width, height, profile, headless: true, debuggingPort: false },
         mayClose: () => true,

@@ -1,5 +1,5 @@
 import { constants } from 'node:os';
-import type { PageGone } from '../application/application.ts';
+import { OLDEST_CHROMIUM, OldBrowser, type PageGone } from '../application/application.ts';
 import type { BrowserFlagOptions } from './browser-flags.ts';
 import { type BrowserExit, type BrowserProcess, startBrowser } from './browser-process.ts';
 import type { ProtocolConnection, ProtocolSession } from './devtools-connection.ts';
@@ -32,36 +32,47 @@ export function openPageBrowser(flags: () => BrowserFlagOptions): PageBrowser {
   const failed = new Promise<PageFailure>((settle) => {
     fail = settle;
   });
+  const end = () => {
+    wanted = true;
+    started.then((browser) => browser.end()).catch(() => {});
+  };
   const started = Promise.resolve().then(() => startBrowser(flags()));
   const opened = started.then(async (browser) => {
-    const page = await onlyPage(browser.connection);
+    const { connection } = browser;
+    // Asked first: an old one may not understand the rest.
+    const [, page] = await Promise.all([refuseOld(connection.browser), onlyPage(connection)]);
     // A browser without a display outlives its last window.
     page.session.onClosed(() => void browser.end());
-    browser.connection.browser.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
+    connection.browser.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
       if (targetId === page.targetId) fail({ reason: reasonOf(status), exitCode: errorCode });
     });
-    await browser.connection.browser.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] });
+    await connection.browser.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] });
     return { browser, ...page };
   });
-  opened.catch(() => {});
+  opened.catch((cause: unknown) => {
+    if (!(cause instanceof OldBrowser)) return;
+    fail({ reason: 'crashed', exitCode: 1, cause });
+    end();
+  });
   const ended = started
     .then((browser) => browser.exit)
     // One that can't even be started is as lost as one that has crashed.
-    .catch((): BrowserExit => ({ code: 1, signal: null }))
-    .then((exit) => {
-      const failure = wanted ? null : failureOf(exit);
-      if (failure) fail(failure);
+    .then(failureOf, (cause: unknown): PageFailure => ({ reason: 'crashed', exitCode: 1, cause }))
+    .then((failure) => {
+      if (failure && !wanted) fail(failure);
     });
   return {
     started,
     opened,
     failed,
     ended,
-    end() {
-      wanted = true;
-      started.then((browser) => browser.end()).catch(() => {});
-    },
+    end,
   };
+}
+
+async function refuseOld(browser: ProtocolSession): Promise<void> {
+  const { product } = await browser.send('Browser.getVersion');
+  if (Number(/\d+/.exec(product)?.[0] ?? OLDEST_CHROMIUM) < OLDEST_CHROMIUM) throw new OldBrowser(product);
 }
 
 /** The page that the browser opens by itself; any later one is closed at once. */
@@ -92,8 +103,9 @@ function reasonOf(status: string): PageFailure['reason'] {
   return status === 'killed' ? 'killed' : 'crashed';
 }
 
-function failureOf({ code, signal }: BrowserExit): PageFailure | null {
-  if (!signal) return code ? { reason: 'crashed', exitCode: code } : null;
+function failureOf({ code, signal, lastWords }: BrowserExit): PageFailure | null {
+  const cause = new Error(lastWords);
+  if (!signal) return code ? { reason: 'crashed', exitCode: code, cause } : null;
   const reason = signal === 'SIGKILL' || signal === 'SIGTERM' ? 'killed' : 'crashed';
-  return { reason, exitCode: constants.signals[signal] };
+  return { reason, exitCode: constants.signals[signal], cause };
 }

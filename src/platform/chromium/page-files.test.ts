@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { readPageFile } from './page-files.ts';
+import { createPageFiles } from './page-files.ts';
 
 let root: string;
 
@@ -16,7 +16,7 @@ beforeAll(async () => {
 });
 afterAll(() => rm(root, { recursive: true }));
 
-test.each([
+const ADDRESSES: [path: string, content: string | null][] = [
   ['/', 'page/index.html'],
   ['/assets/%D1%87%D0%B0%D1%82.js', 'page/assets/чат.js'],
   ['/assets', null],
@@ -27,7 +27,17 @@ test.each([
   ['/..%2fpage-secret%2fkey.txt', null],
   ['/index.html%00.js', null],
   ['/%', null],
-])('%s gives %s', async (path, content) => {
-  const file = await readPageFile(join(root, 'page'), path);
-  expect(file?.body.toString() ?? null).toBe(content);
+];
+
+test('an address gives a file below the folder and no other, also when an update has taken the folder away', async () => {
+  const files = createPageFiles();
+  const folder = join(root, 'page');
+  const given = async () => {
+    const contents = ADDRESSES.map(async ([path]) => [path, (await files.read(folder, path))?.body.toString() ?? null]);
+    return Promise.all(contents);
+  };
+  expect(await given()).toEqual(ADDRESSES);
+  await files.keep(folder);
+  await rm(folder, { recursive: true });
+  expect(await given()).toEqual(ADDRESSES);
 });

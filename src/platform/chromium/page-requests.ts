@@ -3,7 +3,7 @@ import type { Protocol } from 'devtools-protocol';
 import type { Log } from '../log.ts';
 import type { NavigationKind, PageOptions } from '../page.ts';
 import type { ProtocolSession } from './devtools-connection.ts';
-import { readPageFile } from './page-files.ts';
+import type { PageFiles } from './page-files.ts';
 
 type PausedRequest = Protocol.Fetch.RequestPausedEvent;
 
@@ -33,6 +33,7 @@ const FEATURES = [
 
 interface PageRequestsNeeds {
   readonly options: PageOptions;
+  readonly files: PageFiles;
   /** Answers /favicon.ico, which Chromium shows as the window's icon. */
   readonly icon?: string;
   /** About the whole browser: it alone sees the requests of every frame and worker. */
@@ -162,14 +163,17 @@ function createPaintedAnswers(browser: ProtocolSession, painted: NonNullable<Pag
   };
 }
 
-async function find({ url, headers }: PausedRequest['request'], { options, icon }: PageRequestsNeeds): Promise<Answer> {
+async function find(
+  { url, headers }: PausedRequest['request'],
+  { options, files, icon }: PageRequestsNeeds,
+): Promise<Answer> {
   const { pathname, search } = new URL(url);
   if (icon && pathname === '/favicon.ico') return { status: 200, contentType: 'image/png', body: await readFile(icon) };
   if (options.developmentOrigin) {
     // By what is accepted it decides whether a style sheet is one, or a script that adds it.
     return askDevelopmentServer(options.developmentOrigin + pathname + search, headers.Accept ?? '*/*');
   }
-  const file = await readPageFile(options.folder, pathname);
+  const file = await files.read(options.folder, pathname);
   return file ? { status: 200, ...file } : { status: 404, contentType: 'text/plain', body: Buffer.from('Not found') };
 }
 

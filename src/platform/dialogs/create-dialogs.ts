@@ -72,7 +72,7 @@ export function createDialogs(deps: DialogsDeps): Dialogs {
 }
 
 const WIDTH = 440;
-const LETTERS_A_LINE = 48;
+const LETTERS_A_LINE = 42;
 const LINE_HEIGHT = 20;
 /** Buttons and margins. */
 const FRAME_HEIGHT = 110;

@@ -5,6 +5,8 @@ interface ErrorBoundaryProps {
   readonly children: ReactNode;
   /** In the place of a part without which the rest can be used. */
   readonly fallback?: ReactNode;
+  /** Called when the person comes back to the window after the failure. */
+  readonly onReturn?: () => void;
 }
 
 /** Once something below it has failed to draw, it stays away until its key or the page is new. */
@@ -17,6 +19,11 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, { failed: boole
 
   override componentDidCatch(error: unknown, { componentStack }: ErrorInfo) {
     reportRendererError(error, { source: 'react', componentStack });
+    if (this.props.onReturn) window.addEventListener('focus', this.props.onReturn);
+  }
+
+  override componentWillUnmount() {
+    if (this.props.onReturn) window.removeEventListener('focus', this.props.onReturn);
   }
 
   override render() {

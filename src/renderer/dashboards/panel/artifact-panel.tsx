@@ -1,5 +1,6 @@
 import ChartColumn from 'lucide-react/icons/chart-column';
 import { lazy, Suspense, useState } from 'react';
+import { ErrorBoundary } from '../../errors/error-boundary.tsx';
 import { PanelStrip, PanelTab } from '../../kit/panel-strip.tsx';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
 import type { SourceOpeners } from '../view-services.ts';
@@ -7,6 +8,12 @@ import { type Picture, versionLabel } from './shelf.ts';
 
 /** With the views, the charting library and all that reads dashboards, which nobody needs before the first one. */
 const PictureView = lazy(() => import('./picture-view.tsx').then((module) => ({ default: module.PictureView })));
+
+const UNDRAWN = (
+  <p role="status" className="mx-auto max-w-prose px-6 py-16 text-center text-balance text-muted-foreground">
+    Этот дашборд не удалось нарисовать. Закройте его и откройте снова; если не поможет, перезапустите Orvanta.
+  </p>
+);
 
 /** So many dashboards stay drawn, so that whoever comes back finds them as they left them. */
 const KEPT_DRAWN = 4;
@@ -50,14 +57,16 @@ export function ArtifactPanel({ pictures, picture, maximized, openers, onToChat,
               hidden={each.artifactId !== activeId}
               className="flex min-h-0 flex-1 flex-col [[hidden]]:hidden"
             >
-              <Suspense>
-                <PictureView
-                  picture={each}
-                  active={each.artifactId === activeId}
-                  openers={openers}
-                  onToChat={onToChat}
-                />
-              </Suspense>
+              <ErrorBoundary fallback={UNDRAWN}>
+                <Suspense>
+                  <PictureView
+                    picture={each}
+                    active={each.artifactId === activeId}
+                    openers={openers}
+                    onToChat={onToChat}
+                  />
+                </Suspense>
+              </ErrorBoundary>
             </div>
           ),
       )}

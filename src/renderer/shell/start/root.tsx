@@ -51,7 +51,14 @@ export function Root({ before = null }: RootProps) {
   const started = state !== null;
   // Most of the page, of which nothing shows before somebody is signed in.
   useEffect(() => {
-    if (started) import('../workspace/workspace.tsx').then(setWorkspace, () => setBroken(true));
+    if (started) {
+      import('../workspace/workspace.tsx').then(setWorkspace, (error: unknown) =>
+        // For the boundary around this.
+        setWorkspace(() => {
+          throw error;
+        }),
+      );
+    }
   }, [started]);
 
   if (!available) {

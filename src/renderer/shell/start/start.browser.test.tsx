@@ -31,12 +31,13 @@ test('a shell that does not answer is told in place of an endless loading', asyn
   await expect.element(page.getByRole('alert')).toHaveTextContent('Оболочка не отвечает — перезапустите приложение.');
 });
 
-test('an interface that can’t be drawn says so and is reported once; toasts still show', async () => {
+test('an interface that can’t be drawn says so, is reported once and hears when the person is back; toasts still show', async () => {
   main.reset();
   vi.spyOn(console, 'error').mockReturnValue();
+  const onReturn = vi.fn();
   await render(
     <>
-      <ErrorBoundary>
+      <ErrorBoundary onReturn={onReturn}>
         <Broken />
       </ErrorBoundary>
       <Toaster />
@@ -44,6 +45,8 @@ test('an interface that can’t be drawn says so and is reported once; toasts st
   );
   await expect.element(page.getByRole('alert')).toHaveTextContent('Что-то сломалось в интерфейсе.');
   expect(main.received('logRecord')).toMatchObject([{ message: 'Error: no chat', fields: { source: 'react' } }]);
+  window.dispatchEvent(new Event('focus'));
+  expect(onReturn).toHaveBeenCalled();
   toast({ title: 'Сохранено' });
   await expect.element(page.getByText('Сохранено')).toBeVisible();
 });
