@@ -1,7 +1,8 @@
+import { createHash } from 'node:crypto';
 import { createReadStream, createWriteStream } from 'node:fs';
-import { mkdir, mkdtemp, rm, stat, symlink, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, rm, stat, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname, join, relative } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { OLDEST_CHROMIUM } from '../src/platform/application/application.ts';
 import { OF_ROOT } from './archive.ts';
@@ -39,6 +40,11 @@ const RECOMMENDS = [
   'xclip',
 ];
 
+/**
+ * Wayland knows a window by the name of its menu entry alone, and Chromium makes that of the window's first address. X11
+ * has the class.
+ */
+const MENU_ENTRY_NAME = 'chrome-_text_html,_title_Orvanta__title__body_id=-Default.desktop';
 const MENU_ENTRY = `[Desktop Entry]
 Type=Application
 Name=Orvanta
@@ -47,7 +53,6 @@ Comment=Чат с ассистентом, который работает с в�
 Exec=orvanta
 Icon=orvanta
 Categories=Office;
-StartupNotify=true
 StartupWMClass=Orvanta
 `;
 
@@ -63,7 +68,7 @@ export async function packForDebian({ folder, version, icons }: DebianPackage): 
       await writeFile(join(system, path), content);
     };
     await mkdir(join(system, dirname(PLACE)), { recursive: true });
-    await write('usr/share/applications/orvanta.desktop', MENU_ENTRY);
+    await write(`usr/share/applications/${MENU_ENTRY_NAME}`, MENU_ENTRY);
     for (const { size, png } of icons) {
       await write(`usr/share/icons/hicolor/${size}x${size}/apps/orvanta.png`, png);
     }
@@ -78,7 +83,9 @@ export async function packForDebian({ folder, version, icons }: DebianPackage): 
 
     const control = join(parts, 'control');
     await writeFile(control, controlFile({ version, architecture, size: size ?? '' }));
-    await run('tar', ['-czf', `${control}.tar.gz`, ...OF_ROOT, '-C', parts, './control']);
+    const sums = [...(await sumsIn(system, '')), ...(await sumsIn(folder, PLACE))];
+    await writeFile(join(parts, 'md5sums'), sums.join(''));
+    await run('tar', ['-czf', `${control}.tar.gz`, ...OF_ROOT, '-C', parts, './control', './md5sums']);
     await writeFile(join(parts, 'debian-binary'), '2.0\n');
 
     const file = join(dirname(folder), `orvanta_${version}_${architecture}.deb`);
@@ -103,6 +110,19 @@ Description: work assistant that reads and edits your documents
  A chat in which an agent works with documents, answers with dashboards and
  reads web pages. Its interface is in Russian.
 `;
+}
+
+/** A line for each file, by which the system finds those that have changed since. */
+async function sumsIn(folder: string, place: string): Promise<readonly string[]> {
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true });
+  const files = entries.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name));
+  return Promise.all(
+    files.map(async (file) => {
+      const digest = createHash('md5');
+      await pipeline(createReadStream(file), digest);
+      return `${digest.digest('hex')}  ${join(place, relative(folder, file))}\n`;
+    }),
+  );
 }
 
 /** As `ar` does it, which not every system has that can make the rest. */

@@ -15,7 +15,7 @@ export async function drawIcons(drawing: string): Promise<readonly DrawnIcon[]> 
   const browser = await chromium.launch({ ...(executablePath && { executablePath }) });
   try {
     const page = await browser.newPage();
-    await page.setContent(`<style>* { margin: 0; display: block }</style>${await readFile(drawing, 'utf8')}`);
+    await page.setContent(`<style>body { margin: 0 } svg { display: block }</style>${await readFile(drawing, 'utf8')}`);
     const icons: DrawnIcon[] = [];
     for (const size of SIZES) {
       await page.setViewportSize({ width: size, height: size });

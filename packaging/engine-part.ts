@@ -1,8 +1,9 @@
+import { existsSync } from 'node:fs';
 import { chmod, copyFile, cp, mkdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { ENGINE_PLUGIN_BUNDLE, ENGINE_PROGRAM } from '../src/main/engine/engine-names.ts';
 import { ripgrepFileName } from '../src/main/engine/workspace/engine-executable.ts';
-import { installedPackage } from '../src/main/engine/workspace/installed-package.ts';
+import { installedPackage, PACKAGE_DESCRIPTION } from '../src/main/engine/workspace/installed-package.ts';
 import { pluginPackageRoot, stagePluginBundle } from '../src/main/engine/workspace/plugin-bundle.ts';
 import { PRACTICE_ENGINE_LAUNCHER } from './launchers.ts';
 import { copyTexts, textsIn } from './licences.ts';
@@ -22,14 +23,20 @@ export async function addEngine({ folder, program, pluginBundle }: EnginePart): 
   if (!program && windows) throw new Error('A build for Windows needs an engine: name it in ORVANTA_OPENCODE_BIN.');
   const engine = join(resources, windows ? `${ENGINE_PROGRAM}.exe` : ENGINE_PROGRAM);
   if (program) {
+    const licences = textsIn(dirname(program));
+    if (licences.length === 0) throw new Error(`No licence lies beside the engine ${program}.`);
     await copyFile(program, engine);
-    await copyTexts(textsIn(dirname(program)), join(folder, 'licences', ENGINE_PROGRAM));
+    await copyTexts(licences, join(folder, 'licences', ENGINE_PROGRAM));
   } else await writeFile(engine, PRACTICE_ENGINE_LAUNCHER);
   await chmod(engine, 0o755);
 
   const bundle = join(resources, ENGINE_PLUGIN_BUNDLE);
-  if (pluginBundle) await cp(pluginBundle, bundle, { recursive: true, dereference: true });
-  else stagePluginBundle(bundle, pluginPackageRoot(import.meta.url));
+  if (pluginBundle) {
+    // Without it the program takes nothing of the folder, and says so nowhere.
+    if (!existsSync(join(pluginBundle, PACKAGE_DESCRIPTION)))
+      throw new Error(`No ${PACKAGE_DESCRIPTION} in ${pluginBundle}.`);
+    await cp(pluginBundle, bundle, { recursive: true, dereference: true });
+  } else stagePluginBundle(bundle, pluginPackageRoot(import.meta.url));
 
   const ripgrep = installedPackage(`@vscode/ripgrep-${process.platform}-${process.arch}`, import.meta.url);
   if (!ripgrep) throw new Error('The package with ripgrep is not installed');

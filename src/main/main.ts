@@ -1,6 +1,7 @@
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { MissingBrowser } from '../platform/application/application.ts';
+import { RunsElsewhere } from '../platform/application/running-computer.ts';
 import { SilentInstance } from '../platform/application/single-instance-lock.ts';
 import { createDesktop } from '../platform/create-desktop.ts';
 import type { Window } from '../platform/window.ts';
@@ -166,7 +167,7 @@ async function giveUp(source: FatalSource, what: string, error: unknown): Promis
   console.error(message);
   process.exitCode = 1;
   // What a report is made of belongs to the instance that runs.
-  if (!(error instanceof SilentInstance)) await reportFatal(source, error);
+  if (!(error instanceof SilentInstance || error instanceof RunsElsewhere)) await reportFatal(source, error);
   const trouble = startTrouble(error, dataFolder);
   if (error instanceof SilentInstance || error instanceof MissingBrowser) await tellOutside(trouble);
   else if (!headless) await askForAnotherStart(trouble);

@@ -1,4 +1,5 @@
 import { MissingBrowser, OLDEST_CHROMIUM, OldBrowser } from '../../platform/application/application.ts';
+import { RunsElsewhere } from '../../platform/application/running-computer.ts';
 import { SilentInstance } from '../../platform/application/single-instance-lock.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import { ServerAddressError, serverAddressTrouble } from '../../shared/server-address.ts';
@@ -30,6 +31,9 @@ function whyNoStart(error: unknown, dataFolder: string): string {
   }
   if (error instanceof SilentInstance) {
     return 'Orvanta уже работает, но не отвечает. Если система просит пароль от связки ключей, введите его. Иначе подождите минуту, а если окно не появится, выйдите из системы, войдите снова и запустите Orvanta ещё раз.';
+  }
+  if (error instanceof RunsElsewhere) {
+    return `Orvanta уже работает с этими же данными на компьютере «${error.computer}». Закройте её там и запустите здесь снова. Если тот компьютер выключен, подождите две минуты.`;
   }
   if (error instanceof ServerAddressError) {
     return `Администратор указал неверный адрес сервера (переменная ORVANTA_SERVER_URL): покажите ему это сообщение. ${serverAddressTrouble(error.reason)}`;

@@ -6,6 +6,7 @@ import type { Log } from '../log.ts';
 import type { Page } from '../page.ts';
 import { type ApplicationPaths, applicationPaths } from './application-paths.ts';
 import { createQuitSequence } from './quit-sequence.ts';
+import { markComputer, otherComputerIn, RunsElsewhere } from './running-computer.ts';
 import { takeSingleInstanceLock } from './single-instance-lock.ts';
 
 export const OLDEST_CHROMIUM = 120;
@@ -96,13 +97,16 @@ export function createApplication(options: ApplicationOptions): Program {
     language: systemLanguage,
 
     async takeSingleInstanceLock() {
+      const computer = await otherComputerIn(paths.data);
+      if (computer !== null) throw new RunsElsewhere(computer);
       const release = await takeSingleInstanceLock({
         folder: paths.data,
         onSecondStart: secondStarts.tell,
         isEnding: () => ending.asked,
       });
-      if (release) process.on('exit', release);
-      return release !== null;
+      if (!release) return false;
+      process.on('exit', release).on('exit', await markComputer(paths.data));
+      return true;
     },
     async ready() {
       if (isReady) return;

@@ -50,6 +50,16 @@ test('only the browser that was sent to the server signs in, and once', async ()
   await expect(fetch(callback({ code: 'one', state }))).rejects.toThrow();
 });
 
+test.runIf(process.platform === 'linux')('another user of the machine can’t sign the person in', async () => {
+  const { exchange, state, callback, cancel } = await attempt();
+  const user = vi.spyOn(process, 'getuid').mockReturnValue(4321);
+  expect((await fetch(callback({ code: 'of a stranger', state }))).status).toBe(400);
+  user.mockRestore();
+  expect((await fetch(callback({ code: 'own', state }))).status).toBe(200);
+  expect(exchange.mock.calls).toEqual([['own', state]]);
+  cancel();
+});
+
 test('while a code is being exchanged, another is refused and nothing cancels', async () => {
   let refuse = (_: SignInResult) => {};
   const exchange = () =>

@@ -13,6 +13,7 @@ import type { ServerAddress } from '../../../shared/server-address.ts';
 import type { SignInFailure, SignInResult } from '../../../shared/session-state.ts';
 import type { Logger } from '../../log/logger.ts';
 import { ownHosts, sameSecret } from '../../loopback/loopback-callers.ts';
+import { isAnothersPeer } from '../../loopback/peer-user.ts';
 import { sendPage } from '../../loopback/send-page.ts';
 import { SIGN_IN_PAGES } from './sign-in-pages.ts';
 
@@ -72,6 +73,12 @@ export function startBrowserSignIn(deps: BrowserSignInDeps): BrowserSignIn {
       logger.warn('Browser sign-in callback refused: state did not match');
       return sendPage(response, SIGN_IN_PAGES.failed);
     }
+    // The state stands in the command line that opens the browser, which all users of the machine can read.
+    if (await isAnothersPeer(request.socket)) {
+      logger.warn('Browser sign-in callback refused: it came from another user of this machine');
+      return sendPage(response, SIGN_IN_PAGES.failed);
+    }
+    if (phase !== 'waiting') return sendPage(response, SIGN_IN_PAGES.handled);
     phase = 'answering';
     const outcome = await exchange(callback.data.code, state);
     const finish = () => {

@@ -47,6 +47,10 @@ test.each([
   [forbiddenByRule('edit', ['a.txt']), FORBIDDEN],
   [uploadDeclined('a.pdf'), 'Вы запретили — файл остался на компьютере'],
   [NO_ANSWER, 'Программа не ответила: неизвестно, выполнено ли действие'],
+  [
+    'The server of orvanta_word could not be reached: fetch failed. Before you repeat an action, check whether it happened.',
+    'Неизвестно, выполнено ли действие',
+  ],
 
   [ofProgram(jsonAnswer({ status: 'rolled_back', error: 'not found' })), 'Правка не применилась, документ не изменён'],
   [ofProgram(jsonAnswer({ status: 'rollback_failed' })), 'Правка применилась не полностью'],

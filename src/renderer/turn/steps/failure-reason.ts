@@ -65,6 +65,7 @@ const REASONS: readonly (readonly [RegExp, string])[] = [
   [/sandbox time for today is used up/, 'Время расчётов на сегодня закончилось'],
   [/^editor_modal:/, 'Программа ждёт вас: закройте в ней открытое окно или закончите ввод'],
   [/did not answer\. Check whether this call took effect/, 'Программа не ответила: неизвестно, выполнено ли действие'],
+  [/check whether it happened/, 'Неизвестно, выполнено ли действие'],
   [/could not (?:be reached|reach the server)/i, 'Сервер недоступен'],
   [/service that reads documents is not available/, 'Сервер сейчас не читает документы'],
   [/could not read (?:it|this document)\b/, 'Документ не удалось прочитать'],

@@ -181,8 +181,8 @@ test('a schedule follows the machine into another time zone from the next minute
 
 test('a task is found due after a sleep, also when its run before was put off', async () => {
   const lastRun = { at: NOW - HOUR, outcome: 'deferred' } as const;
-  const { turns, pass } = await openTestScheduler(heldStore(everyTenMinutes('task', NOW + HOUR, { lastRun })));
-  vi.setSystemTime(NOW + HOUR);
+  const { turns, pass } = await openTestScheduler(heldStore(everyTenMinutes('task', NOW + 9 * MINUTE, { lastRun })));
+  vi.setSystemTime(NOW + 9 * MINUTE);
   await pass(MINUTE);
   expect(turns).toHaveLength(1);
 });
@@ -238,6 +238,12 @@ test('a task waits for its moment by the clock, which may be set back', async ()
   const { untilNextTurn } = await openTestScheduler(heldStore(once('task', NOW + 10 * MINUTE)));
   vi.setSystemTime(NOW - 30 * MINUTE);
   expect(await untilNextTurn()).toBe(40 * MINUTE);
+});
+
+test('a task that repeats every few minutes goes on when a clock that was hours ahead is put right', async () => {
+  const { untilNextTurn } = await openTestScheduler(heldStore(everyTenMinutes('task', NOW + 10 * MINUTE)));
+  vi.setSystemTime(NOW - 5 * 60 * MINUTE);
+  expect(await untilNextTurn()).toBeLessThanOrEqual(11 * MINUTE);
 });
 
 test('a task that expires while its run starts stays expired, and knows of the run', async () => {

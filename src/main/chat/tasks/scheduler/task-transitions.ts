@@ -1,4 +1,4 @@
-import { DAY_MS, RECURRING_LIFETIME_MS } from '../../../tools/task-limits.ts';
+import { DAY_MS, MINUTE_MS, RECURRING_LIFETIME_MS } from '../../../tools/task-limits.ts';
 import { type HeadlessResult, PASSING_REFUSALS } from '../../turns/headless-turns.ts';
 import type { ScheduledTask, TaskRun } from '../scheduled-task.ts';
 import { expiryOf, isPutOff, LATE_MS, latenessOf, nextRunOf } from '../timing/next-run.ts';
@@ -38,10 +38,14 @@ export function atExpiry(task: ScheduledTask, now: number): ScheduledTask {
   return hasExpired(current, now) ? expired(current) : current;
 }
 
-/** Runs on a schedule keep to the clock on the wall, which may show another time zone by now. */
+/** Runs on a schedule keep to the clock on the wall, which may show another time zone by now, or have been put right. */
 export function onWallClock(task: ScheduledTask, now: number): ScheduledTask {
   const { schedule, createdAt, nextRunAt, lastRun } = task;
-  if (schedule.kind === 'once' || schedule.everyMinutes || nextRunAt === null || nextRunAt <= now) return task;
+  if (schedule.kind === 'once' || nextRunAt === null || nextRunAt <= now) return task;
+  if (schedule.everyMinutes) {
+    const isTooFar = nextRunAt - now > schedule.everyMinutes * MINUTE_MS;
+    return isTooFar ? { ...task, nextRunAt: nextRunOf(task, now) } : task;
+  }
   // Found from the last run on, as it was before: from within an hour that the night skips it can't be seen.
   const found = [lastRun?.at ?? createdAt, now].map((after) => nextRunOf(task, after)).find((at) => at && at > now);
   return found && found !== nextRunAt ? { ...task, nextRunAt: found } : task;

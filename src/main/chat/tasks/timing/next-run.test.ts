@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { nextOnInterval } from './next-run.ts';
 
 test.each([
-  [-1, 5],
+  [-61, -60],
   [0, 5],
   [4, 5],
   [10, 15],

@@ -18,10 +18,13 @@ export function expiryOf(nextRunAt: number, now: number): number {
   return Math.max(now + RECURRING_LIFETIME_MS, nextRunAt + DAY_MS);
 }
 
-/** The first of the moments that follow the anchor at this interval, and come after the given one. */
+/**
+ * The first moment after the given one, of all that lie at this interval from the anchor. The anchor may lie ahead, since
+ * clocks are put right.
+ */
 export function nextOnInterval(anchor: number, minutes: number, after: number): number {
   const interval = minutes * MINUTE_MS;
-  const passed = Math.max(Math.floor((after - anchor) / interval), 0);
+  const passed = Math.floor((after - anchor) / interval);
   return anchor + (passed + 1) * interval;
 }
 
