@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { pathSegment } from '../contract/box-requests.ts';
-import { plantedPresetSchema } from '../contract/chat-metadata.ts';
+import { type PlantedPreset, plantedPresetSchema } from '../contract/chat-metadata.ts';
 import type { ChatResult } from './chat-result.ts';
 
 /** Of the engine's records: it stands in the paths by which they are reached. */
@@ -48,6 +48,8 @@ export interface LocalSession {
   readonly parentID: string | null;
   /** Made before chats had folders of their own. */
   readonly legacy: boolean;
+  /** That the chat was started from. */
+  readonly preset?: PlantedPreset;
 }
 
 export interface WorkingDirectory {

@@ -63,7 +63,9 @@ export function createAccountChat(deps: AccountChatDeps) {
     const status = await chat.sessionStatus(turn);
     const isOver = status.ok && status.value === 'idle' && atWork.get(turn.sessionID) === turn;
     // It stays at work: one that the engine is only about to begin rests, too, and its end is yet to be told.
-    if (isOver) notices.turnEnded(turn.sessionID);
+    if (!isOver) return;
+    notices.turnEnded(turn.sessionID);
+    guard.foundAtRest(turn.sessionID);
   };
   const chat = createChatController({
     engine,

@@ -4,6 +4,7 @@ import {
   type KeyboardEvent,
   type RefObject,
   useEffect,
+  useEffectEvent,
   useLayoutEffect,
   useRef,
 } from 'react';
@@ -29,6 +30,8 @@ interface ComposerFieldProps {
   readonly canSend: boolean;
   /** Enter has sent nothing, since an answer is being written. */
   readonly onHeldBack: () => void;
+  /** The field goes away with a text that was to leave by itself. */
+  readonly onLeftWaiting: () => void;
   /** What the person says is still to join the text. */
   readonly speaking: boolean;
   /** Also says why nothing can be sent. */
@@ -37,7 +40,7 @@ interface ComposerFieldProps {
 
 /** The letters of a text are drawn over its field, which shows none itself, so that mentions of skills can stand out. */
 export function ComposerField(props: ComposerFieldProps) {
-  const { field, skills, disabled, canSend, onHeldBack, speaking, placeholder } = props;
+  const { field, skills, disabled, canSend, onHeldBack, onLeftWaiting, speaking, placeholder } = props;
   const { composer, thread } = useThreadRuntime();
   const text = useComposer((state) => state.text);
   const isDrawn = text.length <= LONGEST_DRAWN_CHARS;
@@ -50,12 +53,25 @@ export function ComposerField(props: ComposerFieldProps) {
   useLayoutEffect(followScroll, [text]);
 
   /** What was sent too early. Whoever has written on since then sends it anew. */
-  const waitingToLeave = useRef<string | null>(null);
-  useEffect(() => {
-    if (!canSend) return;
-    if (waitingToLeave.current === composer.state.text) void composer.send();
+  const waitingToLeave = useRef<{ readonly text: string; readonly notice: ReturnType<typeof toast> }>(null);
+  /** Whether it was still to leave. */
+  const endWaiting = useEffectEvent(() => {
+    const waiting = waitingToLeave.current;
     waitingToLeave.current = null;
+    waiting?.notice.dismiss();
+    return waiting?.text === composer.state.text;
+  });
+  useEffect(() => {
+    if (canSend && endWaiting()) void composer.send();
   }, [canSend, composer]);
+
+  const tellLeft = useEffectEvent(onLeftWaiting);
+  useEffect(
+    () => () => {
+      if (endWaiting()) tellLeft();
+    },
+    [],
+  );
 
   const sendOnEnter = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
@@ -65,8 +81,12 @@ export function ComposerField(props: ComposerFieldProps) {
     if (event.repeat || speaking || !hasSomethingToSend(written, attachments)) return;
     if (thread.state.running) return onHeldBack();
     if (canSend) return void composer.send();
-    waitingToLeave.current = written;
-    toast({ title: placeholder, description: 'Сообщение уйдёт само, как только это станет возможно.' });
+    waitingToLeave.current?.notice.dismiss();
+    const notice = toast({
+      title: placeholder,
+      description: 'Сообщение уйдёт само, как только это станет возможно.',
+    });
+    waitingToLeave.current = { text: written, notice };
   };
 
   const pasteFiles = (event: ClipboardEvent) => {

@@ -44,9 +44,9 @@ async function openComposer(props: Partial<Parameters<typeof MessageComposer>[0]
       <Toaster />
     </ThreadRuntimeProvider>
   );
-  const { rerender } = await render(view({}));
+  const { rerender, unmount } = await render(view({}));
   const asked = () => thread.state.messages.filter(({ role }) => role === 'user').map(({ content }) => content[0]);
-  return { composer, asked, change: (change: typeof props) => rerender(view(change)) };
+  return { composer, asked, unmount, change: (change: typeof props) => rerender(view(change)) };
 }
 
 test('Enter sends and Shift with Enter goes on with a list, which can be taken back', async () => {
@@ -101,7 +101,8 @@ test('one can write on after sending and stopping, and as soon as there is someb
 });
 
 test('while the assistant starts anew one can write on, and what is sent leaves once it can', async () => {
-  const { asked, change } = await openComposer();
+  const onLeftWaiting = vi.fn();
+  const { asked, change, unmount } = await openComposer({ onLeftWaiting });
   await userEvent.keyboard('а');
   await change({ disabled: true, placeholder: 'Запускаю ассистента…' });
   await userEvent.keyboard('б{Enter}');
@@ -116,6 +117,13 @@ test('while the assistant starts anew one can write on, and what is sent leaves 
   expect(asked()).toEqual([]);
   await change({ disabled: false });
   await expect.poll(asked).toEqual([{ type: 'text', text: 'абв' }]);
+
+  await userEvent.click(stop);
+  await change({ disabled: true });
+  await userEvent.keyboard('г{Enter}');
+  expect(onLeftWaiting).not.toHaveBeenCalled();
+  await unmount();
+  expect(onLeftWaiting).toHaveBeenCalledOnce();
 });
 
 test('a press beside the field, or on the button that has nothing to send, leaves one writing', async () => {

@@ -50,6 +50,8 @@ interface ComposerProps extends Partial<SlashMenuInputs> {
   readonly canTranscribe?: boolean;
   /** The chat's own, which outlives its view. */
   readonly dictation?: Dictation;
+  /** The person goes on to another chat while a message waits here until it can be sent. */
+  readonly onLeftWaiting?: () => void;
 }
 
 /** Where the person writes their next message. */
@@ -63,6 +65,7 @@ export function MessageComposer({
   contextRing,
   canTranscribe = false,
   dictation,
+  onLeftWaiting = () => {},
   ...slashMenu
 }: ComposerProps) {
   const box = useRef<HTMLDivElement>(null);
@@ -116,6 +119,7 @@ export function MessageComposer({
           disabled={!isWritable}
           canSend={!disabled}
           onHeldBack={() => setHeldBack(true)}
+          onLeftWaiting={onLeftWaiting}
           speaking={phase !== 'idle'}
         />
         <SlashMenu {...{ box, field, skills }} {...slashMenu} />

@@ -32,5 +32,12 @@ test('a turn that a message began is stopped where its folder is known, and sett
     { sessionID: 'chat', directory: '/chat', part: { id: `part-${messageID}`, messageID } },
   ];
   expect(settle.mock.calls).toEqual([stopped('c'), stopped('d')]);
+
+  // The end of this one isn't told.
+  guard.turnStarted('chat');
+  guard.foundAtRest('chat');
+  sumUp('chat', 'efg');
+  guard.foundAtRest('chat');
+  expect(settle.mock.calls.slice(2)).toEqual([stopped('g')]);
   await vi.waitFor(() => expect(lines).toContain('engine: could not abort a compaction over the limit'));
 });

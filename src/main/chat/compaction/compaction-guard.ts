@@ -18,6 +18,8 @@ export interface CompactionGuard {
   /** To be told right before a message goes to the engine. What the agent begins by itself isn't watched. */
   turnStarted(sessionID: string): void;
   handle(event: EngineEvent): void;
+  /** The engine is at rest in a chat while events were lost: the end of its turn may have been among them. */
+  foundAtRest(sessionID: string): void;
 }
 
 interface WatchedTurn {
@@ -43,6 +45,12 @@ export function createCompactionGuard({ abort, settle, logger }: CompactionGuard
     void attempt('abort', abort({ sessionID, directory }));
   };
 
+  const end = (sessionID: string, turn: WatchedTurn) => {
+    turns.delete(sessionID);
+    // Only now: the engine writes to the message until its turn is over.
+    for (const stopped of turn.stopped) void attempt('settle', settle(stopped));
+  };
+
   return {
     turnStarted: (sessionID) => void turns.set(sessionID, { run: new CompactionRun(), stopped: [] }),
 
@@ -51,15 +59,18 @@ export function createCompactionGuard({ abort, settle, logger }: CompactionGuard
       const turn = sessionID === null ? undefined : turns.get(sessionID);
       if (sessionID === null || !turn) return;
       if (turnStatusOf(event) === 'idle') {
-        turns.delete(sessionID);
-        // Only now: the engine writes to the message until its turn is over.
-        for (const stopped of turn.stopped) void attempt('settle', settle(stopped));
+        end(sessionID, turn);
       } else if (type === 'message.part.updated') {
         const { type: kind, id, messageID, state } = asJsonObject(properties.part);
         if (kind === 'tool' && asJsonObject(state).status === 'completed') turn.run.noteWork();
         if (kind !== 'compaction' || typeof id !== 'string' || typeof messageID !== 'string') return;
         if (turn.run.noteCompaction(messageID)) stop(turn, sessionID, directory, { id, messageID });
       }
+    },
+    foundAtRest(sessionID) {
+      const turn = turns.get(sessionID);
+      // Otherwise it may only be about to begin.
+      if (turn && turn.stopped.length > 0) end(sessionID, turn);
     },
   };
 }

@@ -1,3 +1,4 @@
+import { plantedPreset } from '../../../contract/chat-metadata.ts';
 import { asJsonObject, type JsonObject } from '../../../contract/json-object.ts';
 import type { ChatResult } from '../../../shared/chat-result.ts';
 import { coalesced } from '../../../shared/coalesced.ts';
@@ -64,12 +65,13 @@ async function readSessions(rows: readonly JsonObject[], chatsRoot: string): Pro
   const isInSandbox = async (directory: string) => liesWithin(root, comparable(await realPath(directory)));
 
   const read = async (row: JsonObject) => {
-    const { id, title, time, directory, projectID, parentID } = row;
+    const { id, title, time, directory, projectID, parentID, metadata } = row;
     if (typeof id !== 'string') return [];
     const folder = textOrNull(directory);
     const legacy = folder !== null && !(await isInSandbox(folder));
     const workingDirectory = workingDirectoryOf(row, !legacy);
     const { updated } = asJsonObject(time);
+    const preset = plantedPreset(metadata);
     const session: LocalSession = {
       id,
       title: textOrNull(title),
@@ -80,6 +82,7 @@ async function readSessions(rows: readonly JsonObject[], chatsRoot: string): Pro
       projectID: textOrNull(projectID),
       parentID: textOrNull(parentID),
       legacy,
+      ...(preset && { preset }),
     };
     return [session];
   };

@@ -14,8 +14,8 @@ export function systemPrompt(workingDirectory: string | null, temporary: boolean
 
 const workingFolderBlock = (workingDirectory: string | null) =>
   workingDirectory === null
-    ? 'Рабочей папки у этого чата нет: своих файлов человек не открывал. Созданные файлы остаются в файлах чата и живут столько же, сколько чат.'
-    : `Человек открыл этому чату свою папку — ${workingDirectory}. Берись за её файлы, когда человек об этом просит, и обращайся к ним по полному пути.`;
+    ? 'Рабочей папки у этого чата нет: своих файлов человек не открывал. Созданные файлы остаются в файлах чата и живут столько же, сколько чат. Человек найдёт их так: значок папки вверху чата, «Показать в файловом менеджере».'
+    : `Человек открыл этому чату свою папку — ${workingDirectory}. Берись за её файлы, когда человек об этом просит, и обращайся к ним по полному пути. Новые файлы для человека сохраняй туда же.`;
 
 function presetSystemBlock({ title, sites, connected, notConnected }: TurnPreset): readonly string[] {
   const lines: readonly (readonly [items: readonly string[], line: (list: string) => string])[] = [

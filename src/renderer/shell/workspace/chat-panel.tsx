@@ -22,6 +22,7 @@ import { focusComposer } from '../../kit/focus-composer.ts';
 import { focusTaken } from '../../kit/focus-return.ts';
 import { bridge } from '../../page-bridge.ts';
 import { usePendingDecision } from '../../permissions/asked-requests.ts';
+import { listedPreset, usePresets } from '../../presets/preset-list.ts';
 import { usePresetDraftBrowser } from '../../presets/use-preset-draft-browser.ts';
 import { isPresetChat, rememberPresetChat } from '../../sidebar/queries/preset-chats.ts';
 import { serverQuery } from '../../sidebar/search/title-search.ts';
@@ -183,7 +184,8 @@ export function useSidePanelOfChat(): ChatPanel & { readonly node: ReactNode } {
 
 /** The sites of the open chat's preset, which open beside a new chat by themselves. */
 function usePresetSites(showBrowser: () => void): readonly string[] {
-  const { open, actions, start, unsent, dictations, threadSource, refreshSessions, presetOf } = useWorkspace();
+  const { open, actions, start, unsent, dictations, threadSource, refreshSessions } = useWorkspace();
+  const presets = usePresets();
   const chat = useSelected(open, (state) => state.chat);
   const { sites } = useChatPreset(chat);
   usePresetDraftBrowser({
@@ -199,7 +201,7 @@ function usePresetSites(showBrowser: () => void): readonly string[] {
     showBrowser,
     onKept(sessionID, presetId) {
       rememberPresetChat(sessionID, presetId);
-      const title = presetOf({ presetId })?.document.title;
+      const title = listedPreset(presets, presetId)?.document.title;
       if (title) actions.nameUnasked(sessionID, title);
     },
     onDiscarded: refreshSessions,

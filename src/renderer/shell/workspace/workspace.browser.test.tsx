@@ -316,6 +316,13 @@ test('a turn that waits for the person says so, and can be stopped', async () =>
   main.event('session.idle');
   await expect.element(answer).toHaveTextContent('Остановлено');
   await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument();
+
+  const consent = { directory: '/chats/session-1', weakenings: ['свои навыки'], state: 'skills=1' };
+  main.prompt = { ...refusal('Нужно согласие.'), consent };
+  await messageField.fill('Удали половину');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(answer.last()).toHaveTextContent('Жду вашего решения');
+  await userEvent.click(button('Отмена'));
 });
 
 test('what is being written outlives an engine that gives up', async () => {

@@ -12,7 +12,6 @@ import { isAtWork, threadOf } from '../../live/live-state.ts';
 import { countRunningTurns } from '../../live/live-store.ts';
 import { usePerson } from '../../organisation/person.ts';
 import { bridge } from '../../page-bridge.ts';
-import { listedPreset, PRESETS_KEY } from '../../presets/preset-list.ts';
 import { useAboutNews } from '../../settings/about/about-news.ts';
 import { openSettings } from '../../settings/settings-opening.ts';
 import { ShortcutsDialog } from '../../shortcuts/shortcuts-dialog.tsx';
@@ -34,6 +33,7 @@ import { SidebarFooter } from '../footer/sidebar-footer.tsx';
 import { WorkspaceLayout } from '../layout/workspace-layout.tsx';
 import { sidebarActiveId } from './active-chat.ts';
 import { ChatPanelProvider, useSidePanelOfChat } from './chat-panel.tsx';
+import { presetOfChat } from './chat-preset.ts';
 import { MainPane } from './main-pane.tsx';
 import { useNotices } from './notices/use-notices.ts';
 import { usePresetOpener } from './preset-opener.ts';
@@ -84,7 +84,7 @@ function WorkspaceScope({ state }: { state: SessionState }) {
         const failure = { title: 'Не удалось положить чат в группу' };
         void patchThreads(cache, { ids: [sessionID], patch: { group_id: groupId }, failure });
       },
-      presetOf: ({ presetId }) => listedPreset(cache.getQueryData(PRESETS_KEY) ?? [], presetId),
+      presetOf: (chat) => presetOfChat(cache, chat),
     });
   });
   return (

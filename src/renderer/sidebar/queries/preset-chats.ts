@@ -65,10 +65,22 @@ const seenAtServer = new Map<string, ThreadPreset>();
 
 export function useThreadPreset(threadId: string | null): ThreadPreset {
   const cache = useQueryClient();
-  const bornFrom = useSelected(born, ({ chats }) => (threadId === null ? undefined : chats.get(threadId)));
+  // It shows at once in a chat that has just become one of a preset.
+  useSelected(born, ({ chats }) => (threadId === null ? undefined : chats.get(threadId)));
+  return threadPreset(cache, threadId);
+}
+
+/** As far as it is known now. */
+export function threadPreset(cache: QueryClient, threadId: string | null): ThreadPreset {
   if (threadId === null) return NO_PRESET;
   const row = cachedRow(cache, threadId);
   if (row) seenAtServer.set(threadId, { id: row.preset_id ?? null, sites: row.preset_sites ?? null });
   const seen = seenAtServer.get(threadId) ?? NO_PRESET;
-  return bornFrom === undefined ? seen : { ...seen, id: bornFrom };
+  const bornFrom = born.state.chats.get(threadId);
+  if (bornFrom !== undefined) return { ...seen, id: bornFrom };
+  // The server may be away, or the chat far down its lists.
+  return seen.id === null ? (keptHere(cache, threadId) ?? seen) : seen;
 }
+
+const keptHere = (cache: QueryClient, threadId: string) =>
+  cache.getQueryData<readonly LocalSession[]>(LOCAL_SESSIONS_KEY)?.find(({ id }) => id === threadId)?.preset;

@@ -1,5 +1,6 @@
 import { focusComposer } from '../../kit/focus-composer.ts';
 import { useMessage, useThreadRuntime } from '../../thread-runtime/use-thread.ts';
+import { isSummaryAlone } from '../messages/answer-part.ts';
 import { failureOf } from '../status/status-wording.ts';
 import { withWholeThread } from './missing-messages.tsx';
 
@@ -10,14 +11,15 @@ export const useAdvisedToAskAgain = (): boolean =>
   useMessage(({ status }) => failureOf(status).text.includes(`«${ASK_AGAIN}»`));
 
 /**
- * Has the current answer written again; null where it follows an older variant. The pressed button disappears, so the
+ * Has the current answer written again; null where it follows an older variant, and where there is none but a summary. The pressed button disappears, so the
  * focus goes to the composer.
  */
 export function useReload(): (() => void) | null {
   const { thread } = useThreadRuntime();
   const id = useMessage((message) => message.id);
   const goesOn = useGoesOn(2);
-  if (!goesOn) return null;
+  const isSummary = useMessage(isSummaryAlone);
+  if (!goesOn || isSummary) return null;
   const reload = () => {
     thread.reload(id);
     focusComposer();

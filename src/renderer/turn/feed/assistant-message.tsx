@@ -6,6 +6,7 @@ import { ArtifactCard } from '../../dashboards/panel/artifact-card.tsx';
 import { Button } from '../../kit/button.tsx';
 import { Chevron } from '../../kit/chevron.tsx';
 import { useMessage, useMessageName, useThread } from '../../thread-runtime/use-thread.ts';
+import { isSummaryAlone } from '../messages/answer-part.ts';
 import { ConnectorRefusals } from '../refusals/connector-refusals.tsx';
 import { TurnStatusLine } from '../status/turn-status-line.tsx';
 import { TextAction } from '../step-cards/row-head.tsx';
@@ -44,6 +45,7 @@ export function AssistantMessage(context: TurnContext) {
 function AssistantParts(context: TurnContext) {
   const { view, placed, startedAt } = useTurnView(context);
   const id = useMessage((message) => message.id);
+  const isSummary = useMessage(isSummaryAlone);
   const shown = view.plan && use(ShownPlanContext);
   const plan = shown?.owner === id ? view.plan : null;
   // The checklist tells all changes of the plan. Without it, the last one does.
@@ -74,7 +76,7 @@ function AssistantParts(context: TurnContext) {
         {view.unbuilt && <DashboardRetry />}
         <SourceList sources={view.sources} />
       </div>
-      <TurnStatusLine view={view} startedAt={startedAt} trouble={context.live.trouble} />
+      {!isSummary && <TurnStatusLine view={view} startedAt={startedAt} trouble={context.live.trouble} />}
     </>
   );
 }

@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { NOTE_KIND_MARK } from '../../../shared/message-marks.ts';
 import { answered, asked, openThread } from '../../testing/open-thread.tsx';
 import { call, FAILED, read, text } from '../../testing/test-parts.ts';
+import { restingMessages } from '../messages/latest-turn.ts';
 
 const button = (name: string | RegExp) => page.getByRole('button', { name });
 
@@ -68,6 +70,22 @@ test('where the context was summed up, the sum can be read', async () => {
   await openThread([answered([text('Раз'), compaction, text('Два')])]);
   await userEvent.click(button('Контекст сжат'));
   await expect.element(page.getByText('о сроках')).toBeVisible();
+});
+
+test('a summary that follows a task’s note is no failed answer', async () => {
+  const entry = (id: string, role: string, part: object, info: object = {}) => ({
+    info: { id, role, time: { created: 1, completed: 2 }, ...info },
+    parts: [part],
+  });
+  const history = [
+    entry('note', 'user', { type: 'text', text: 'Задача началась', metadata: { [NOTE_KIND_MARK]: 'task-fired' } }),
+    entry('asked', 'user', { type: 'compaction', auto: false }),
+    entry('summary', 'assistant', { type: 'text', text: 'Речь шла о сроках.' }, { summary: true }),
+  ];
+  await openThread(restingMessages(history));
+  await expect.element(button('Контекст сжат')).toBeVisible();
+  await expect.element(page.getByText(/Не удалось|Работал/)).not.toBeInTheDocument();
+  await expect.element(button(/Повторить|Сгенерировать/)).not.toBeInTheDocument();
 });
 
 test('a dashboard that couldn’t be built can be tried once more, as long as nothing has followed', async () => {

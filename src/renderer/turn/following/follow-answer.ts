@@ -20,6 +20,7 @@ export async function* followSend(
   const settledBefore = send.outcome !== null;
   const follower = followSession(send.session, signal, () => send.cancel());
   send.watched = true;
+  send.onLeave = follower.questionLeaves;
   try {
     yield* preparation(send, signal);
     const { outcome } = send;

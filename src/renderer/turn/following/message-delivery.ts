@@ -36,6 +36,8 @@ export interface OutgoingMessage {
   readonly modelID: string;
   readonly startedAt: number;
   readonly replaces: ReplacedQuestion | null;
+  /** Called right before the engine is asked, each time. */
+  onLeave(): void;
 }
 
 /** Brings one message to the engine. */
@@ -49,7 +51,7 @@ const placeOf = ({ messageID, after, isAskedAnew }: ReplacedQuestion) => ({ mess
 
 export function createMessageDelivery(
   deps: DeliveryDeps,
-  { session, message, modelID, startedAt, replaces }: OutgoingMessage,
+  { session, message, modelID, startedAt, replaces, onLeave }: OutgoingMessage,
   stop: AbortSignal,
 ): MessageDelivery {
   const { chat } = bridge();
@@ -71,6 +73,7 @@ export function createMessageDelivery(
   };
 
   const prompt = (parts: readonly PromptPart[], fileIds: readonly string[]): Promise<SendOutcome> => {
+    onLeave();
     answer = chat.prompt(request(parts, fileIds)).catch(refusalOf);
     return Promise.race([answer, stopped(stop)]);
   };

@@ -223,9 +223,14 @@ test('a message waits for its documents, and for the person where one of them ca
   expect(turnActivity().runs(SESSION.sessionID)).toBe(false);
   expect(main.prompts).toEqual([]);
 
+  // A scheduled task has its turn meanwhile.
+  main.beginAnswer('task').finish();
   outgoingSend(SESSION.sessionID)?.continueWithoutFiles();
   await sent();
   await vi.waitFor(() => expect(last().content).toEqual([]));
+  const answer = main.beginAnswer('answer');
+  answer.write('Сверил');
+  await vi.waitFor(() => expect(last()).toMatchObject({ status: { type: 'running' }, content: [{ text: 'Сверил' }] }));
   expect(turnActivity().runs(SESSION.sessionID)).toBe(true);
   expect(main.prompts[0]?.parts).toHaveLength(2);
 });

@@ -54,6 +54,8 @@ export interface OutgoingSend extends PreparedMessage {
   readonly decided: Promise<void>;
   /** Somebody tells the person how it goes. */
   watched: boolean;
+  /** Called right before the engine is asked, each time. */
+  onLeave: (() => void) | null;
   continueWithoutFiles(): void;
   /** Settles once the engine has been told. */
   cancel(): Promise<void>;
@@ -61,7 +63,7 @@ export interface OutgoingSend extends PreparedMessage {
   arrived(): Promise<boolean>;
 }
 
-interface SendInput extends Omit<OutgoingMessage, 'startedAt'> {
+interface SendInput extends Omit<OutgoingMessage, 'startedAt' | 'onLeave'> {
   /** For files of the message that aren't ready yet. */
   readonly wait: DocumentWait | null;
   /** Null for a question that the engine has and is asked anew. */
@@ -124,6 +126,7 @@ class Sending implements OutgoingSend {
   status: TablesWait | null = null;
   outcome: SendOutcome | null = null;
   watched = false;
+  onLeave: OutgoingSend['onLeave'] = null;
   readonly #wait: DocumentWait | null;
   readonly #delivery: MessageDelivery;
   readonly #stop = new AbortController();
@@ -142,7 +145,9 @@ class Sending implements OutgoingSend {
     this.filesAwaited = wait?.names ?? null;
     this.documents = wait?.documents ?? false;
     this.#wait = wait;
-    this.#delivery = createMessageDelivery(deps, { ...outgoing, startedAt: this.startedAt }, this.#stop.signal);
+    const onLeave = () => this.onLeave?.();
+    const message = { ...outgoing, startedAt: this.startedAt, onLeave };
+    this.#delivery = createMessageDelivery(deps, message, this.#stop.signal);
     this.decided = new Promise((resolve) => {
       this.#decide = resolve;
     });

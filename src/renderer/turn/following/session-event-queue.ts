@@ -8,6 +8,8 @@ export interface SessionEventQueue {
   /** What else is there, up to a gap in the events: what follows one counts only once the history has been read. */
   drain(): RelayedEvent[];
   add(event: RelayedEvent): void;
+  /** Drops what nobody has taken yet. */
+  forget(): void;
   close(): void;
   /** Settles with the closing. */
   readonly closed: Promise<null>;
@@ -71,6 +73,9 @@ export function sessionEventQueue(
       return buffered.splice(0, gap === -1 ? buffered.length : gap);
     },
     add,
+    forget() {
+      buffered.length = 0;
+    },
     close,
     closed,
   };

@@ -13,6 +13,8 @@ import { stopEngine } from './turn-stop.ts';
 
 /** Listens to one session for as long as a run of its chat lasts. */
 interface SessionFollower {
+  /** The question leaves only now: what the chat was busy with before is no answer to it. */
+  questionLeaves(): void;
   /** From here on the engine works on the answer. `recorded` is what the history has of one that began earlier. */
   turn(recorded?: readonly RelayedEvent[]): AsyncGenerator<TurnProgress>;
   /** Settles once the engine knows of a stop: the next message must not reach it before that. */
@@ -32,6 +34,7 @@ export function followSession(session: SessionRef, signal: AbortSignal, stop: ()
   turnActivity().begin(sessionID);
 
   return {
+    questionLeaves: queue.forget,
     async *turn(recorded) {
       // Until here the engine may have been started anew for this very message: no loss, but it ended all activity.
       turnActivity().begin(sessionID);

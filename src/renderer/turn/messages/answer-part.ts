@@ -1,7 +1,12 @@
 import { GATEWAY_CALL_TOOL, GATEWAY_PREFIX, REPORT_SIGNAL_TOOL } from '../../../contract/tool-names.ts';
 import { connectorToolOf } from '../../../shared/connector-call.ts';
 import { durationOf, type EngineRecord, recordOf, recordsOf, textOf } from '../../engine/engine-record.ts';
-import type { MessagePart, ToolCallArtifact, ToolCallPart } from '../../thread-runtime/thread-message.ts';
+import type {
+  MessagePart,
+  MessageRecord,
+  ToolCallArtifact,
+  ToolCallPart,
+} from '../../thread-runtime/thread-message.ts';
 
 const THINKING = /^\s*<think>[\s\S]*?(?:<\/think>\s*|$)/;
 
@@ -121,6 +126,12 @@ export function compactionPart(summaryMessageId: string, summary: string): ToolC
 
 export function isCompactionPart(part: MessagePart): part is ToolCallPart {
   return part.type === 'tool-call' && part.toolName === COMPACTION_TOOL;
+}
+
+/** Nobody has answered anything there: the person has had the conversation summed up. */
+export function isSummaryAlone({ content, status, metadata }: MessageRecord): boolean {
+  const isOver = status !== undefined || metadata?.custom.finishedAt !== undefined;
+  return !isOver && content.length > 0 && content.every(isCompactionPart);
 }
 
 export function compactionSummaryOf({ args }: ToolCallPart): string {

@@ -4,7 +4,7 @@ import { textOf } from '../../engine/engine-record.ts';
 import { bridge, refusalOf } from '../../page-bridge.ts';
 import type { EarlierMessages } from '../../thread-runtime/thread.ts';
 import { historyToThreadMessages } from './history-to-messages.ts';
-import { isPersonMessage, readHistory } from './session-history.ts';
+import { type HistoryEntry, isPersonMessage, isUnfinished, readHistory } from './session-history.ts';
 
 /** The last turns of a chat's history. */
 export interface HistoryEnd {
@@ -60,8 +60,17 @@ async function readPiece(
 /** Where the first turn begins that reads the same without what comes before it; the length when there is none. */
 function firstTurn(entries: readonly EngineMessage[]): number {
   const history = readHistory(entries);
-  // After a summary, a question may be the last one once more.
-  const begin = history.findIndex(({ kind }, index) => kind === 'question' && history[index - 1]?.kind === 'answer');
+  const isBehindAnswer = (index: number) => {
+    const before = history[index - 1];
+    return before?.kind === 'answer' && !isUnfinished([before]);
+  };
+  const asks = ({ kind }: HistoryEntry) => kind === 'question' || kind === 'repeated';
+  const begin = history.findIndex((entry, index) => {
+    if (!isPersonMessage(entry) || !isBehindAnswer(index)) return false;
+    // After a summary, a question may be the last one once more, and that may stand before a note.
+    const next = history.findIndex((later, place) => place >= index && asks(later));
+    return next === -1 || isBehindAnswer(next);
+  });
   return begin === -1 ? entries.length : begin;
 }
 

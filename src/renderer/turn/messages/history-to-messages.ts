@@ -6,7 +6,7 @@ import { ASKED_AT_MARK, LEFT_OUT_MARK } from '../../../shared/message-marks.ts';
 import { BLOCK_CHIP_MIME } from '../../composer/attachments/attachment-chip.tsx';
 import type { AttachmentFacts } from '../../composer/attachments/attachment-facts.ts';
 import { type EngineRecord, recordOf, recordsOf, stampOf, textOf } from '../../engine/engine-record.ts';
-import { parseSkillDirective } from '../../skills/skill-mentions.ts';
+import { parseSkillDirective, skillTokensIn } from '../../skills/skill-mentions.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
 import type { MessageCustom, MessagePart, MessageRecord, MessageStatus } from '../../thread-runtime/thread-message.ts';
 import { answerPart, compactionPart, distinctToolCallIds } from './answer-part.ts';
@@ -65,7 +65,11 @@ function personMessage(entry: HistoryEntry): MessageRecord {
   const texts = parts.flatMap(({ type, text, synthetic }) =>
     type === 'text' && synthetic !== true ? [textOf(text) ?? ''] : [],
   );
-  const skills = parseSkillDirective(texts[0] ?? '');
+  const directed = parseSkillDirective(texts[0] ?? '');
+  const text = texts.slice(directed ? 1 : 0).join('');
+  // Whoever changes the text can take those out again that stand in it.
+  const named = new Set(skillTokensIn(text, directed ?? []));
+  const skills = directed?.filter((name) => !named.has(name)) ?? [];
   const attachments = parts.flatMap((part, position) => attachmentOf(part, position) ?? []);
   for (const file of marks.flatMap((mark) => recordsOf(mark[LEFT_OUT_MARK]))) {
     attachments.splice(Number(file.place) || 0, 0, leftOutFile(file));
@@ -73,9 +77,9 @@ function personMessage(entry: HistoryEntry): MessageRecord {
   return {
     ...ids,
     role: 'user',
-    content: [{ type: 'text', text: texts.slice(skills ? 1 : 0).join('') }],
+    content: [{ type: 'text', text }],
     ...(attachments.length > 0 && { attachments }),
-    ...metadataOf({ skills, sentAt, askedAt }),
+    ...metadataOf({ skills: skills.length > 0 ? skills : null, sentAt, askedAt }),
   };
 }
 
@@ -143,11 +147,9 @@ function gatherAnswer(entries: readonly HistoryEntry[], askedAt = Number.POSITIV
     if (kind !== 'answer' && kind !== 'summary') continue;
     if (parts.some(isDoneCall)) compactions.noteWork();
 
-    const completed = completedAt(info);
     const summary = isWrittenSummary(entry) ? textIn(parts) : '';
     if (summary !== '') {
       content.push(compactionPart(id, summary));
-      if (!first) finishedAt = completed;
       first ??= info;
       continue;
     }
@@ -155,6 +157,7 @@ function gatherAnswer(entries: readonly HistoryEntry[], askedAt = Number.POSITIV
     if (kind === 'summary' && requested) continue;
     const written = kind === 'answer' ? parts.flatMap((part) => answerPart(part) ?? []) : [];
     const end = endOf(info);
+    const completed = completedAt(info);
     if (written.length === 0 && !end && completed === null) continue;
     first ??= info;
     content.push(...written);

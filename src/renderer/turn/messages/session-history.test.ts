@@ -151,7 +151,7 @@ test('an answer that went round in circles says so, and only that one', () => {
 
 test('messages carry their times, size and names', () => {
   const [asked, answer, unfinished] = historyToThreadMessages([
-    user('q', text('Используй навык «Отчёт».'), text('Сравни')),
+    user('q', text('Используй навыки «Отчёт» и «mail».'), text('Сравни /mail')),
     said('a', { time: { created: 5, completed: 6 }, tokens: { total: 7 } }, text('Раз')),
     said('b', { time: { created: 8, completed: 9 } }, text('Два')),
     note('n', {}),
@@ -161,7 +161,7 @@ test('messages carry their times, size and names', () => {
     id: 'q',
     engineId: 'q',
     role: 'user',
-    content: [{ type: 'text', text: 'Сравни' }],
+    content: [{ type: 'text', text: 'Сравни /mail' }],
     metadata: { custom: { skills: ['Отчёт'], sentAt: 1 } },
   });
   expect(answer).toMatchObject({ id: 'a', metadata: { custom: { sentAt: 5, finishedAt: 9, usedTokens: 7 } } });

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { BrowserOutcome } from '../../../shared/browser-outcome.ts';
 import { call, FAILED, RUNNING, read, runningView, text, thought, viewOf } from '../../testing/test-parts.ts';
 import type { MessageStatus } from '../../thread-runtime/thread-message.ts';
 import type { TurnViewInput } from '../view/turn-view.ts';
@@ -55,6 +56,9 @@ const failed = (error?: string | { text: string; detail: string; limit?: true })
 const asks = (step: string, durationMs: number) =>
   call('question', { questions: [] }, { result: '', artifact: { step, durationMs } });
 
+const watched = (browserOutcome: BrowserOutcome, durationMs: number) =>
+  call('watch', {}, { result: '', artifact: { step: browserOutcome, durationMs, metadata: { browserOutcome } } });
+
 test.each<[parts: Parts, input: Partial<TurnViewInput>, kind: string, label: string]>([
   [[], { status: cancelled }, 'stopped', 'Остановлено'],
   [
@@ -75,6 +79,12 @@ test.each<[parts: Parts, input: Partial<TurnViewInput>, kind: string, label: str
     { durationMs: 300_000 },
     'done',
     'Работал 10 с · задал 3 вопроса',
+  ],
+  [
+    [watched('nothing-came', 7_000), watched('person-undecided', 90_000), watched('person-decided', 10_000), answer],
+    { durationMs: 110_000 },
+    'done',
+    'Работал 10 с · подождал 3 раза',
   ],
   [
     [asks('a', 240_000)],
@@ -99,8 +109,12 @@ const bash = (command: string) => call('bash', { command });
 test.each<[parts: Parts, summary: string]>([
   [[read('a'), read('b'), read('a'), read('c'), call('edit', { filePath: 'b' })], 'Прочитал 3 файла, изменил 1'],
   [
-    [read('a'), call('webfetch', { url: 'https://a.ru' }), call('write', { filePath: 'b' })],
+    [read('a'), call('webfetch', { url: 'https://a.ru' }), call('edit', { filePath: 'b' })],
     'Прочитал 1 файл и 1 страницу, изменил 1 файл',
+  ],
+  [
+    [call('write', { filePath: 'b' }), call('edit', { filePath: 'b' }), call('edit', { filePath: 'a' })],
+    'Изменил 1 файл, создал 1 файл',
   ],
   [[call('read'), call('read')], 'Прочитал 2 файла'],
   [[search('a'), search('b'), search('a')], '2 поиска в интернете'],

@@ -77,11 +77,15 @@ function piecesOf(done: readonly TurnStep[]): Piece[] {
 
 function filePieces(tallies: readonly StepTally[]): Piece[] {
   const read = countNouns(tallies.filter((tally) => tally.kind === 'read'));
-  const changed = countNouns(tallies.filter((tally) => tally.kind === 'changed'));
+  const made = tallies.filter((tally) => tally.kind === 'made');
+  const isMade = (path: string | null) => path !== null && made.some(({ object }) => object === path);
+  const edited = tallies.filter((tally) => tally.kind === 'changed');
+  const changed = countNouns(edited.filter(({ object }) => !isMade(object)));
   const named = read.length === 1 && changed.length === 1 && read[0]?.noun === changed[0]?.noun;
   return [
     { text: `прочитал ${listed(read.map(({ text }) => text))}`, count: total(read) },
     { text: `изменил ${named ? total(changed) : listed(changed.map(({ text }) => text))}`, count: total(changed) },
+    { text: `создал ${counted(distinct(made), NOUNS.file)}`, count: distinct(made) },
   ];
 }
 

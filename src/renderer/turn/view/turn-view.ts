@@ -1,3 +1,5 @@
+import { BROWSER_WATCH } from '../../../contract/tool-names.ts';
+import type { BrowserOutcome } from '../../../shared/browser-outcome.ts';
 import type { ConnectorView } from '../../connectors/connector-list.ts';
 import { readRefusal } from '../../connectors/connector-refusal.ts';
 import { unbuiltReason } from '../../dashboards/data/person-reasons.ts';
@@ -6,6 +8,7 @@ import { isCompactionPart } from '../messages/answer-part.ts';
 import { failureDetail, failureOf, type StatusLineState, statusLine } from '../status/status-wording.ts';
 import type { BrowserHandover } from '../steps/browser-step.ts';
 import { documentTitles } from '../steps/document-titles.ts';
+import { browserOutcome } from '../steps/outcome-words.ts';
 import { foldedStep, type SpecFolds, specFolds } from '../steps/spec-folds.ts';
 import {
   cachedStep,
@@ -118,12 +121,22 @@ function turnState(status: MessageStatus | undefined, silent: boolean): TurnStat
   return silent ? 'failed' : 'done';
 }
 
-/** How long the agent itself was at work: while a question of its own stood open, it waited. */
+const WAITS_FOR_PRESS: ReadonlySet<BrowserOutcome | null> = new Set([
+  'person-decided',
+  'person-undecided',
+  'handover-gone',
+]);
+
+/** The agent has asked the person something, or left them the last press in a form. */
+const waitedForPerson = (part: ToolCallPart) =>
+  part.toolName === 'question' || (part.toolName === BROWSER_WATCH && WAITS_FOR_PRESS.has(browserOutcome(part)));
+
+/** How long the agent itself was at work: while it waited for the person, it wasn't. */
 function workedMs(parts: readonly MessagePart[], durationMs: number | null): number | null {
-  // Questions of one step stand open at the same time.
+  // Those of one step wait at the same time.
   const waits = new Map<string, number>();
   for (const part of parts) {
-    if (part.type !== 'tool-call' || part.toolName !== 'question') continue;
+    if (part.type !== 'tool-call' || !waitedForPerson(part)) continue;
     const { step = part.toolCallId, durationMs: wait = 0 } = part.artifact ?? {};
     waits.set(step, Math.max(wait, waits.get(step) ?? 0));
   }

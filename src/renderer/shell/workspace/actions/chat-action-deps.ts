@@ -10,7 +10,7 @@ export interface ChatActionDeps {
   /** The model that the next message goes to. */
   chosenModel(): string | null;
   /** The preset that the chat was started from, as it is now; null without one. */
-  presetOf(chat: Pick<ActiveChat, 'presetId'>): ListedPreset | null;
+  presetOf(chat: ActiveChat): ListedPreset | null;
   /** The agent is at work in this chat, or in one of its subtasks. */
   isAtWork(sessionID: string): boolean;
   /** The person has begun to change messages of this chat, and their view counts them from the first. */

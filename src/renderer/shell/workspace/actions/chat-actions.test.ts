@@ -9,6 +9,7 @@ import { session, thread } from '../../../testing/sample-chats.ts';
 import type { ThreadMessage } from '../../../thread-runtime/thread-message.ts';
 import { beginSend } from '../../../turn/following/outgoing-send.ts';
 import type { ActiveChat } from '../active-chat.ts';
+import { isContinued } from '../continued-chats.ts';
 import { createOpenChat } from '../open-chat.ts';
 import type { Question } from '../questions.ts';
 import { readStoredModel } from '../stored-model.ts';
@@ -305,6 +306,7 @@ test('a chat from another device is read here, and goes on in one of this device
   ]);
   expect(chat()).toMatchObject<Partial<ActiveChat>>({ id: 'here', readOnly: false });
   expect([...person.names]).toEqual([['here', 'New session: Отчёт']]);
+  expect(['here', 'there'].map(isContinued)).toEqual([true, false]);
 });
 
 test('a chat that was begun in a group joins it, also when the person has gone on by then', async () => {

@@ -9,6 +9,7 @@ import type { ForkTarget } from '../../../turn/feed/message-actions.tsx';
 import { historyToThreadMessages } from '../../../turn/messages/history-to-messages.ts';
 import { engineMessageOrder } from '../../../turn/messages/session-history.ts';
 import type { ActiveChat } from '../active-chat.ts';
+import { rememberContinued } from '../continued-chats.ts';
 import { readStoredModel, storeModel } from '../stored-model.ts';
 import type { ChatActionDeps } from './chat-action-deps.ts';
 import { planFork } from './plan-fork.ts';
@@ -68,6 +69,7 @@ export function createForkActions(deps: ChatActionDeps): ForkActions {
     if (!forked.ok) return forked;
     const { title: birth, ...created } = forked.value;
     storeMode(created.id, DEFAULT_PERMISSION_MODE);
+    rememberContinued(created.id);
     if (birth !== null && words) rememberFirstWords(created.id, birth, words);
     return success({ ...created, projectID: null, initial: [], legacy: false, readOnly: false });
   }

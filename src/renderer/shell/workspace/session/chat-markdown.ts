@@ -1,5 +1,7 @@
+import type { EngineMessage } from '../../../../shared/engine-session.ts';
 import { bridge } from '../../../page-bridge.ts';
 import { threadMarkdown } from '../../../turn/export/thread-markdown.ts';
+import { latestTurnEntries, splitUnfinishedTurn } from '../../../turn/messages/latest-turn.ts';
 import type { ActiveChat } from '../active-chat.ts';
 import type { WorkspaceServices } from '../workspace-services.ts';
 
@@ -23,6 +25,10 @@ export async function chatMarkdown(
     modelNames: new Map(start.state.models.map(({ id, name }) => [id, name])),
     connectors: connectors.state.views,
     exportedAt: Date.now(),
-    running,
+    running: readOnly ? mayGoOn(history.value) : running,
   });
 }
+
+/** On another device an answer may still be under way: nobody here can tell one that has broken off. */
+const mayGoOn = (history: readonly EngineMessage[]) =>
+  latestTurnEntries(history).length === 0 || splitUnfinishedTurn(history) !== null;

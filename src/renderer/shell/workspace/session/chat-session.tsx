@@ -28,6 +28,7 @@ import { engineStall } from '../../engine/engine-wording.ts';
 import { type ActiveChat, sessionIdOf } from '../active-chat.ts';
 import { useChatPanel } from '../chat-panel.tsx';
 import { useChatPreset } from '../chat-preset.ts';
+import { isContinued } from '../continued-chats.ts';
 import type { OpenChat } from '../open-chat.ts';
 import { storedModelName } from '../stored-model.ts';
 import { useWorkspace } from '../workspace-services.ts';
@@ -58,7 +59,7 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
   useLayoutEffect(() => {
     latest.current = chat;
   }, [chat]);
-  const [{ runtime, enter }] = useState(() => createChatView(workspace, latest));
+  const [{ runtime, enter, tellLeftWaiting }] = useState(() => createChatView(workspace, latest));
   const [loadSubtask] = useState(() => subtaskLoader(() => latest.current.directory));
   const [dictation] = useState(() => dictations.of(() => latest.current));
   useEffect(() => {
@@ -98,6 +99,7 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
   useReadingPlace(sessionIdOf(chat));
   const sessionID = readOnly ? null : sessionIdOf(chat);
   const decision = usePendingDecision(workspace.requests.asked, sessionID);
+  const asksAboutFolder = useSelected(workspace.requests.folderConsent, ({ asked }) => asked !== null);
   const trouble = useLive(({ live }) => (sessionID === null ? null : threadOf(live, sessionID).trouble));
   const { handover } = useBrowserLive(sessionID);
   const ready = useSelected(start, isReady);
@@ -138,17 +140,19 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
               onReportProblem={openBugReport}
               canTranscribe={canTranscribe}
               dictation={dictation}
+              onLeftWaiting={tellLeftWaiting}
               preset={preset}
               disabled={!ready}
               seesPictures={seesPictures}
               placeholder={ready ? 'Наберите / для навыков' : stalled ? 'Ассистент не запущен' : 'Запускаю ассистента…'}
               readOnly={readOnly}
+              continued={isContinued(chat.id)}
               onContinueHere={actions.continueHere}
               temporary={temporary}
               loadSubtask={readOnly ? null : loadSubtask}
               trouble={trouble}
               decision={<ChatDecision sessionID={sessionID} directory={chat.directory} />}
-              decisionPending={decision !== null}
+              decisionPending={decision !== null || asksAboutFolder}
               decisionCall={decision?.callID ?? null}
               browserHandover={handover}
             />

@@ -21,6 +21,8 @@ export interface ChatView {
   readonly runtime: ThreadRuntime;
   /** To be called when the view is there; what it gives, when it goes. */
   enter(): () => void;
+  /** The person has gone on to another chat while a message waited here until it could be sent. */
+  tellLeftWaiting(): void;
 }
 
 /** The thread of one chat view; `latest` always holds the chat's newest record. */
@@ -64,24 +66,7 @@ export function createChatView(services: WorkspaceServices, latest: RefObject<Ac
       if (presetId !== undefined && !temporary) rememberPresetChat(sessionID, presetId);
     },
     onStopped: () => void unmakeEmptyChat(),
-    onFailedUnseen(reason, made) {
-      const { current: chat } = latest;
-      if (chat.temporary) return;
-      const place = chat.draft && !made ? 'в новом чате' : 'в своём чате';
-      const notice = toast({
-        variant: 'destructive',
-        title: `Сообщение не отправлено и ждёт ${place}`,
-        description: reason,
-        duration: UNSEEN_FAILURE_MS,
-        ...(made && { action: { label: 'Открыть чат', onClick: () => void start.openChat(made.sessionID) } }),
-      });
-      const end = open.subscribe(() => {
-        if (sessionIdOf(open.state.chat) !== (made?.sessionID ?? null)) return;
-        notice.dismiss();
-        end();
-      });
-      setTimeout(end, UNSEEN_FAILURE_MS);
-    },
+    onFailedUnseen: (reason, made) => tellUnsent(made?.sessionID ?? null, reason),
   });
   const runtime: ThreadRuntime = createThreadRuntime({
     initialMessages: initial,
@@ -97,6 +82,28 @@ export function createChatView(services: WorkspaceServices, latest: RefObject<Ac
   async function* earlierVariants() {
     const made = await session.made();
     if (made && !latest.current.readOnly) yield* readEarlierVariants(made.sessionID);
+  }
+
+  /** The session is null when the message waits in a chat that isn't made yet. */
+  function tellUnsent(sessionID: string | null, reason?: string) {
+    const { current: chat } = latest;
+    if (chat.temporary) return;
+    const place = chat.draft && sessionID === null ? 'в новом чате' : 'в своём чате';
+    const notice = toast({
+      variant: 'destructive',
+      title: `Сообщение не отправлено и ждёт ${place}`,
+      ...(reason && { description: reason }),
+      duration: UNSEEN_FAILURE_MS,
+      ...(sessionID !== null && {
+        action: { label: 'Открыть чат', onClick: () => void start.openChat(sessionID) },
+      }),
+    });
+    const end = open.subscribe(() => {
+      if (sessionIdOf(open.state.chat) !== sessionID) return;
+      notice.dismiss();
+      end();
+    });
+    setTimeout(end, UNSEEN_FAILURE_MS);
   }
 
   /** A chat that was made for a message which never got there is a draft again, and its session goes. */
@@ -124,6 +131,7 @@ export function createChatView(services: WorkspaceServices, latest: RefObject<Ac
 
   return {
     runtime,
+    tellLeftWaiting: () => tellUnsent(sessionIdOf(latest.current)),
     enter() {
       isThere = true;
       const identity = viewIdentity(latest.current);

@@ -45,11 +45,27 @@ test('a chat goes on in a folder that was used before, without asking for one', 
 
 test('an old chat keeps the folder that it was made with', async () => {
   rememberFolders('/work/letters');
-  await render(<FolderChip workingDirectory="C:\Работа\Отчёты\" legacy onChange={() => {}} />);
+  await render(<FolderChip workingDirectory="C:\Работа\Отчёты\" directory="" legacy onChange={() => {}} />);
   const chip = page.getByRole('button', { name: /^Рабочая папка/ });
   await expect.element(chip).toHaveTextContent('Отчёты');
   await userEvent.click(chip);
   await expect.element(entry('Показать в файловом менеджере')).toBeEnabled();
   await expect.element(entry('Сменить папку…')).toHaveAttribute('aria-disabled', 'true');
   await expect.element(page.getByText(/начните новый чат/)).toBeVisible();
+});
+
+test('what the assistant has made in a chat without a folder is found in the chat’s own', async () => {
+  const chip = page.getByRole('button', { name: /^Нет папки/ });
+  const inFolder = { workingDirectory: null, legacy: false, onChange: () => {} };
+  const { rerender } = await render(<FolderChip {...inFolder} directory="" />);
+  await userEvent.click(chip);
+  await expect.element(entry('Выбрать папку…')).toBeVisible();
+  expect(entry('Показать в файловом менеджере').query()).toBeNull();
+  await userEvent.keyboard('{Escape}');
+
+  main.reset({ answers: { chatRevealPath: () => success(null) } });
+  await rerender(<FolderChip {...inFolder} directory="/chats/a" />);
+  await userEvent.click(chip);
+  await userEvent.click(entry('Показать в файловом менеджере'));
+  await expect.poll(() => main.received('chatRevealPath')).toEqual(['/chats/a']);
 });

@@ -23,13 +23,15 @@ const LOCKED_HINT =
   'Этот чат создан до обновления и работает в выбранной тогда папке. Сменить её нельзя — начните новый чат.';
 const NO_FOLDER_LABEL = 'Нет папки';
 
-interface FolderChipProps extends Pick<ActiveChat, 'workingDirectory' | 'legacy'> {
+interface FolderChipProps extends Pick<ActiveChat, 'workingDirectory' | 'directory' | 'legacy'> {
   /** To one that was used before, or to one that the person is asked for. */
   readonly onChange: (folder: string | null) => void;
 }
 
 /** Shows in which folder a chat works, and offers others. */
-export function FolderChip({ workingDirectory: folder, legacy: locked, onChange }: FolderChipProps) {
+export function FolderChip({ workingDirectory: folder, directory, legacy: locked, onChange }: FolderChipProps) {
+  /** Where the assistant puts new files: without a chosen folder, that is the chat's own, which a draft hasn't yet. */
+  const place = folder ?? directory;
   const [recent, setRecent] = useState<readonly string[]>([]);
   const readRecent = () => setRecent(locked ? [] : readRecentFolders().filter((known) => known !== folder));
   const changeLabel = folder === null ? 'Выбрать папку…' : 'Сменить папку…';
@@ -50,11 +52,11 @@ export function FolderChip({ workingDirectory: folder, legacy: locked, onChange 
         </Button>
       </DropdownMenuTrigger>
       <DropdownMenuContent align="start" onCloseAutoFocus={returnToComposer}>
-        {folder !== null && (
+        {place !== '' && (
           <>
-            <DropdownMenuItem onSelect={() => void reveal(folder)}>Показать в файловом менеджере</DropdownMenuItem>
+            <DropdownMenuItem onSelect={() => void reveal(place)}>Показать в файловом менеджере</DropdownMenuItem>
             <DropdownMenuSeparator />
-            <DropdownMenuItem onSelect={() => void copyPath(folder)}>Скопировать путь</DropdownMenuItem>
+            <DropdownMenuItem onSelect={() => void copyPath(place)}>Скопировать путь</DropdownMenuItem>
           </>
         )}
         {recent.length === 0 ? (

@@ -33,6 +33,8 @@ interface ThreadProps extends Omit<ComponentProps<typeof MessageComposer>, 'pres
   readonly readOnly?: boolean;
   /** Nothing of it is kept. */
   readonly temporary?: boolean;
+  /** It goes on with a chat of another device, of which the assistant knows nothing. */
+  readonly continued?: boolean;
   /** Goes on with a read-only chat in one of this device. */
   readonly onContinueHere?: () => void;
   readonly connectors?: readonly ConnectorView[];
@@ -60,6 +62,7 @@ export function Thread({
   contextColumn,
   readOnly = false,
   temporary = false,
+  continued = false,
   onContinueHere,
   connectors = NO_CONNECTORS,
   preset = null,
@@ -97,7 +100,7 @@ export function Thread({
             <div className={`${FADE} top-0 z-10 bg-linear-to-b`} />
             {!empty && <ChatFind />}
             {empty ? (
-              <Welcome temporary={temporary} preset={preset} />
+              <Welcome temporary={temporary} continued={continued} preset={preset} />
             ) : (
               <SubtaskLoaderContext value={loadSubtask}>
                 <PlanScope decisionPending={decisionPending}>
@@ -174,14 +177,16 @@ function ReadOnlyBar({ onContinueHere }: { onContinueHere: (() => void) | undefi
   );
 }
 
-function Welcome({ temporary, preset }: { temporary: boolean; preset: PresetDocument | null }) {
+function Welcome({ temporary, continued, preset }: Required<Pick<ThreadProps, 'temporary' | 'continued' | 'preset'>>) {
   if (temporary) return <TemporaryWelcome />;
   if (preset !== null) return <ComposerPresetWelcome preset={preset} />;
   return (
     <div className="flex min-h-0 flex-1 flex-col items-center justify-center-safe overflow-hidden px-4 text-center">
       <h2 className="text-greeting font-semibold tracking-tight">Чем помочь?</h2>
       <p className="mt-2 max-w-prose text-balance text-muted-foreground">
-        Рабочий ассистент — документы, анализ, письма, планирование и рутина.
+        {continued
+          ? 'Ассистент не видит прежнего разговора: расскажите главное в первом сообщении.'
+          : 'Рабочий ассистент — документы, анализ, письма, планирование и рутина.'}
       </p>
     </div>
   );

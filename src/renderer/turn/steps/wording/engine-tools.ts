@@ -6,7 +6,7 @@ import type { Describe, Verbs } from './tool-wording.ts';
 const PATH = ['filePath', 'path'];
 
 const aFile =
-  (verbs: Verbs, kind: 'read' | 'changed'): Describe =>
+  (verbs: Verbs, kind: 'read' | 'changed' | 'made'): Describe =>
   ({ args }) => {
     const path = firstArgument(args, PATH);
     const name = path && baseName(path);
@@ -87,7 +87,7 @@ const question: Describe = (call) => {
 
 export const ENGINE_TOOLS: Readonly<Record<string, Describe>> = {
   read: aFile(['Читаю', 'Прочитал'], 'read'),
-  write: aFile(['Создаю', 'Создал'], 'changed'),
+  write: aFile(['Создаю', 'Создал'], 'made'),
   edit: aFile(['Правлю', 'Изменил'], 'changed'),
   multiedit: aFile(['Правлю', 'Изменил'], 'changed'),
   list: folder,

@@ -37,6 +37,7 @@ export interface StepFact {
 export type StepTally =
   | { readonly kind: 'read'; readonly noun: 'document' | 'file' | 'page'; readonly object: string | null }
   | { readonly kind: 'changed'; readonly noun: 'document' | 'file'; readonly object: string | null }
+  | { readonly kind: 'made'; readonly noun: 'file'; readonly object: string | null }
   | { readonly kind: 'search'; readonly object: string | null }
   | { readonly kind: 'connector'; readonly connector: string }
   | { readonly kind: 'subtask' };

@@ -97,7 +97,12 @@ test('whatever happened meanwhile is shown in place, and what the person sees st
 
   const note = entry('note', 'user', { orvantaNote: 'task-missed' });
   main.history = [...NEXT_TURN, note];
+  main.sessionStatus = { ok: true, value: 'busy' };
   main.event('message.part.updated', { part: note.parts[0] });
+  await expect.poll(() => main.received('chatSessionStatus').length).toBe(2);
+  expect(texts()).toEqual(turnOf(NEXT_TURN));
+  main.sessionStatus = { ok: true, value: 'idle' };
+  main.event('session.idle');
   await expect.poll(texts).toEqual(turnOf(main.history));
 
   main.history = [...main.history, ...TURN];

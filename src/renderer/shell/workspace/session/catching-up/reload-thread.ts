@@ -7,21 +7,22 @@ import { restingMessages } from '../../../../turn/messages/latest-turn.ts';
 import type { ActiveChat } from '../../active-chat.ts';
 
 /**
- * Shows what the engine has, unless an answer has begun or nobody wants it any more. A failure changes nothing: whoever
- * asks does so again when there is more to show.
+ * Shows what the engine has, unless an answer has begun or nobody wants it any more. False when that couldn't be read, which
+ * changes nothing: whoever asks does so again when there is more to show.
  */
 export async function reloadThread(
   thread: Thread,
   session: SessionRef,
   isWanted: (fresh: readonly MessageRecord[]) => boolean,
-): Promise<void> {
-  if (!(await thread.whole())) return;
+): Promise<boolean> {
+  if (!(await thread.whole())) return false;
   const history = await bridge()
     .chat.loadMessages(session)
     .catch(() => null);
-  if (!history?.ok || thread.state.running) return;
+  if (!history?.ok || thread.state.running) return false;
   const fresh = restingMessages(history.value);
   if (isWanted(fresh)) thread.reset(withKnownIds(fresh, thread.state.messages));
+  return true;
 }
 
 /** The engine has more questions than the thread knows of. */

@@ -3,7 +3,7 @@ import { type RelayedEvent, turnStatusOf } from '../../../../../shared/engine-ev
 import type { SessionRef } from '../../../../../shared/engine-session.ts';
 import { engineEventHub, STREAM_RESUMED_EVENT } from '../../../../engine/engine-event-hub.ts';
 import { recordsOf } from '../../../../engine/engine-record.ts';
-import { bridge } from '../../../../page-bridge.ts';
+import { bridge, refusalOf } from '../../../../page-bridge.ts';
 import type { Thread } from '../../../../thread-runtime/thread.ts';
 import type { ThreadRuntime } from '../../../../thread-runtime/thread-runtime.ts';
 import { chatNoteOf } from '../../../../turn/messages/session-history.ts';
@@ -93,19 +93,34 @@ function watchForeignTurns(thread: Thread, session: SessionRef, reopen: () => Pr
 function watchNotes(thread: Thread, session: SessionRef): () => void {
   let gone = false;
   let noted = false;
+  let looking: Promise<void> = Promise.resolve();
 
-  const showNotes = () => {
+  async function showNotes(): Promise<void> {
     if (!noted || thread.state.running) return;
     noted = false;
-    void reloadThread(thread, session, (fresh) => !gone && hasMissed(thread, fresh));
+    const status = await bridge().chat.sessionStatus(session).catch(refusalOf);
+    // An answer that is read in its middle looks as if it had broken off. Its end leads here again.
+    const isAtRest = status.ok && status.value === 'idle';
+    const isRead = isAtRest && (await reloadThread(thread, session, (fresh) => !gone && hasMissed(thread, fresh)));
+    if (!isRead) noted = true;
+  }
+  const look = () => {
+    looking = looking.then(showNotes).catch(console.error);
+  };
+
+  let running = false;
+  const lookAfterAnswer = () => {
+    const hasEnded = running && !thread.state.running;
+    running = thread.state.running;
+    if (hasEnded) look();
   };
   const ends = [
     engineEventHub().subscribe((event) => {
-      if (event.sessionID !== session.sessionID || !isNote(event)) return;
-      noted = true;
-      showNotes();
+      if (event.sessionID !== session.sessionID) return;
+      if (isNote(event)) noted = true;
+      if (isNote(event) || event.type === 'session.idle') look();
     }),
-    thread.subscribe(showNotes),
+    thread.subscribe(lookAfterAnswer),
   ];
   return () => {
     gone = true;
