@@ -20,6 +20,7 @@ import { benchEngineEvents } from './relay-events.ts';
 import { benchSpecRepair } from './repair-spec.ts';
 import { benchShownSpec } from './show-spec.ts';
 import { benchSkillsSearch } from './skills-search.ts';
+import { benchSortWorkbook } from './sort-workbook.ts';
 import { benchSortedPages } from './sorted-pages.ts';
 import { benchStartUp } from './start-up.ts';
 import { benchTickedTools } from './tick-tools.ts';
@@ -53,6 +54,7 @@ export async function printFigures(): Promise<void> {
     benchEngineEvents,
     benchEngineWorkspace,
     benchReadDocument,
+    benchSortWorkbook,
     benchLongFrame,
   ]) {
     for (const { name, ratio, spread } of await bench()) {

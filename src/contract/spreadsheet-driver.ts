@@ -41,7 +41,7 @@ const range = z
   .max(MAX_ADDRESS)
   .regex(new RegExp(`^${CELL}(?::${CELL})?$`, 'i'), 'must be a cell or a range such as B2:D10');
 const column = z.string().regex(/^[A-Z]{1,3}$/i, 'must be the letters of a column');
-const color = z.string().regex(/^#[\da-f]{6}$/i, 'must be a colour such as #FFC7CE');
+const color = z.string().regex(/^#[\dA-Fa-f]{6}$/, 'must be a colour such as #FFC7CE');
 const flag = z.boolean().optional();
 const place = { sheet: name, range };
 const cellValue = z.union([z.number(), z.string().max(MAX_CELL_TEXT), z.boolean(), z.null()]);

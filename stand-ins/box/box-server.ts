@@ -111,7 +111,7 @@ export async function startBoxServer(options: BoxServerOptions): Promise<BoxServ
       ...applicationRoutes(parts),
       ...bugReportRoutes(parts),
       ...fileRoutes(parts),
-      ...documentRoutes(parts),
+      ...documentRoutes(parts, images),
       ...imageRoutes(parts, images),
       ...tableRoutes(parts),
       ...dashboardRoutes(parts),

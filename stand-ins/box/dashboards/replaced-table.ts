@@ -1,5 +1,6 @@
 import { readCsv } from '../documents/read-csv.ts';
 import { readText } from '../documents/read-text.ts';
+import { setTotalsApart } from '../documents/total-rows.ts';
 import { columnsOf, typedRows } from './inline-tables.ts';
 import type { Dataset } from './stored-datasets.ts';
 import { cellReader, type Row, type Table } from './table.ts';
@@ -34,8 +35,9 @@ const PLAIN_NUMBER = /^-?(?:0|[1-9]\d{0,14})(?:\.\d+)?$/;
 
 /** A column keeps its type while its new cells are of it. */
 function readTable(bytes: Uint8Array, before: Table): Table | null {
-  const table = readCsv(readText(bytes) ?? '');
-  if (!table) return null;
+  const found = readCsv(readText(bytes) ?? '');
+  if (!found) return null;
+  const table = setTotalsApart(found);
   const rows = table.rows.map((row) => row.map((cell) => (PLAIN_NUMBER.test(cell) ? Number(cell) : cell)));
   const named = table.columns.map((name, place) => {
     const type = before.columns.find((column) => column.name === name)?.type;

@@ -9,6 +9,7 @@ import { tablesOf } from './document-tables.ts';
 import type { CsvTable } from './read-csv.ts';
 import { blocksOf } from './read-document.ts';
 import { readText } from './read-text.ts';
+import type { TotalRows } from './total-rows.ts';
 
 /** Null when the bytes are no such file. */
 type Converted = string | null | Refused;
@@ -74,7 +75,7 @@ const ROWS_SHOWN = 10;
 /** Of a longer table only the beginning is described. */
 const ROWS_READ = 100_000;
 
-interface TitledTable extends CsvTable {
+interface TitledTable extends CsvTable, TotalRows {
   readonly title: string;
 }
 
@@ -82,7 +83,7 @@ interface TitledTable extends CsvTable {
 export const tablePassport = (tables: readonly TitledTable[]) =>
   ['# Datasets', ...tables.map(describeTable)].join('\n\n');
 
-function describeTable({ title, columns, rows }: TitledTable): string {
+function describeTable({ title, columns, rows, totals }: TitledTable): string {
   const isCut = rows.length > ROWS_READ;
   return [
     `## ${title}`,
@@ -90,6 +91,8 @@ function describeTable({ title, columns, rows }: TitledTable): string {
     isCut && 'Внимание: файл прочитан не до конца.',
     rows.length > ROWS_SHOWN && `The first ${ROWS_SHOWN} rows:`,
     tableLines({ columns, rows: rows.slice(0, ROWS_SHOWN) }),
+    totals.length > 0 &&
+      `The file ends with totals. They are not among its rows:\n\n${tableLines({ columns, rows: totals.slice(0, ROWS_SHOWN) })}`,
   ]
     .filter(Boolean)
     .join('\n\n');

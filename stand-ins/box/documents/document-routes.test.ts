@@ -23,6 +23,10 @@ test('texts come back as they are, tables by what they hold, and the rest is ref
   expect(await convert('Пусто.md', ' \n')).toBe('empty_file');
   expect(await convert('Картинка.txt', Buffer.from([0x89, 0]))).toBe('convert_failed');
 
+  const totals = await convert('Смета.csv', 'Статья;Сумма\nАренда;5\nСвет;2\nИтого;7\n');
+  expect(totals).toContain('Rows: 2\n');
+  expect(totals).toContain('not among its rows:\n\n| Статья | Сумма |\n| --- | --- |\n| Итого | 7 |');
+
   const rows = Array.from({ length: 11 }, (_, place) => `Пермь|Омск;${place}\n`).join('');
   expect(await convert('Продажи.csv', `\ufeffПуть;Рейсы\n${rows}`)).toBe(
     `# Datasets
@@ -38,6 +42,19 @@ The first 10 rows:
 | --- | --- |
 ${Array.from({ length: 10 }, (_, place) => `| Пермь\\|Омск | ${place} |`).join('\n')}`,
   );
+});
+
+test('a long document comes as its contents and its beginning, with how to read on', async () => {
+  const ask = await (await openTestBox()).signIn('member');
+  const text = Array.from({ length: 40 }, (_, place) => `# Глава ${place + 1}\n\n${'слово '.repeat(400)}`).join('\n\n');
+  const fileId = await uploaded(ask, 'Книга.md', text);
+  const { markdown, truncated, tokensEstimate } = (await ask(`POST /v1/files/${fileId}/convert`)).body;
+  expect({ truncated, isShort: tokensEstimate < 12_000 }).toEqual({ truncated: false, isShort: true });
+  for (const part of [fileId, 's40 Глава 40', '# Глава 1 [s1]', 'Read on with address'])
+    expect(markdown).toContain(part);
+  // The browser reads PDFs this way, and has no file to read on in.
+  const whole = await ask('POST /v1/documents/convert', Buffer.from(text), { 'x-document-extension': '.md' });
+  expect(whole.body.markdown).toContain('# Глава 40');
 });
 
 test('a table that is not stored is converted too, also in the encoding of older spreadsheets', async () => {

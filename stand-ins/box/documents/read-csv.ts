@@ -6,10 +6,15 @@ export interface CsvTable {
 
 const QUOTED = /"[^"]*"/g;
 
-const CELL = {
-  ',': /(?:"([^"]*(?:""[^"]*)*)"|([^,\r\n]*))(,|\r\n?|\n|$)/y,
-  ';': /(?:"([^"]*(?:""[^"]*)*)"|([^;\r\n]*))(;|\r\n?|\n|$)/y,
-};
+/** The first stands for all where none is found. */
+const SEPARATORS = [',', ';', '\t', '|'];
+/** Tells spreadsheets the separator, and is no line of the table. */
+const NAMED_SEPARATOR = /^\s*"?sep=([^\r\n"])"?(?:\r\n?|\n)/i;
+
+function cellPattern(separator: string): RegExp {
+  const own = `\\u{${separator.codePointAt(0)?.toString(16)}}`;
+  return new RegExp(`(?:"([^"]*(?:""[^"]*)*)"|([^${own}\\r\\n]*))(${own}|\\r\\n?|\\n|$)`, 'uy');
+}
 
 /** Empty ones included: a few long lines among many short ones make a huge table. */
 export const MOST_CELLS = 20_000_000;
@@ -26,8 +31,10 @@ export function readCsv(text: string): CsvTable | null {
 
 /** The cells of each line that has any. */
 function readRecords(text: string): string[][] {
-  const separator = separatorOf(text);
-  const cell = new RegExp(CELL[separator]);
+  const [line = '', named] = NAMED_SEPARATOR.exec(text) ?? [];
+  const separator = named ?? separatorOf(text);
+  const cell = cellPattern(separator);
+  cell.lastIndex = line.length;
   const records: string[][] = [];
   let record: string[] = [];
   for (let end: string | undefined; end !== ''; ) {
@@ -41,10 +48,11 @@ function readRecords(text: string): string[][] {
   return records;
 }
 
-function separatorOf(text: string): keyof typeof CELL {
+function separatorOf(text: string): string {
   const [head = ''] = text
     .trimStart()
     .replace(QUOTED, '')
     .split(/[\r\n]/, 1);
-  return head.split(';').length > head.split(',').length ? ';' : ',';
+  const count = (separator: string) => head.split(separator).length;
+  return SEPARATORS.reduce((most, separator) => (count(separator) > count(most) ? separator : most));
 }

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { strToU8, zipSync } from 'fflate';
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
 import { afterAll, expect, test } from 'vitest';
 import { closeDrawingBrowser, drawPage } from '../../drivers/files/drawing-browser.ts';
 import { blocksOf } from './read-document.ts';
@@ -91,6 +91,15 @@ test('a workbook is read sheet by sheet, with numbers and days as tables hold th
     '# Ставки',
     { Ставки: ['НДС|0.2', 'Средняя цена|4158.82278481013', 'Доля возвратов|#DIV/0!'] },
   ]);
+});
+
+test('formulas are calculated where a program has stored them without results', async () => {
+  const entries = Object.entries(unzipSync(sample('Продажи.xlsx'))).map(([name, bytes]) => {
+    const withoutResults = strFromU8(bytes).replace(/ t="\w+"(><f[^>]*>[^<]*<\/f>)<v>[^<]*<\/v>/g, '$1<v/>');
+    return [name, name.startsWith('xl/worksheets/') ? strToU8(withoutResults) : bytes];
+  });
+  const stored = zipSync(Object.fromEntries(entries));
+  expect(await shown('Продажи.xlsx', stored)).toEqual(await shown('Продажи.xlsx', sample('Продажи.xlsx')));
 });
 
 test('a workbook of another program: a title above its table, names in two rows, gaps, texts in their cells, days counted from 1904', async () => {

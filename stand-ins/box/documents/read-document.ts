@@ -8,6 +8,7 @@ import { readPdf } from './read-pdf.ts';
 import { readPresentation } from './read-presentation.ts';
 import { readText } from './read-text.ts';
 import type { DocumentTable } from './read-workbook.ts';
+import type { TotalRows } from './total-rows.ts';
 
 const ofText =
   (read: (text: string) => readonly Block[]): ReadBlocks =>
@@ -45,10 +46,10 @@ const readTables: ReadBlocks = async (bytes, name) => {
   return tables && 'refused' in tables ? tables : (tables?.flatMap(blocksOfTable) ?? null);
 };
 
-const blocksOfTable = ({ sheet, notes, columns, rows }: DocumentTable): Block[] => [
+const blocksOfTable = ({ sheet, notes, columns, rows, totals }: DocumentTable & TotalRows): Block[] => [
   ...(sheet === null ? [] : [{ kind: 'heading', level: 1, text: sheet } as const]),
   ...notes.flatMap((note) => textBlock([{ text: note }])),
-  ...tableBlock(sheet, [columns, ...rows]),
+  ...tableBlock(sheet, [columns, ...rows, ...totals]),
 ];
 
 const READERS: Readonly<Record<string, ReadBlocks>> = {

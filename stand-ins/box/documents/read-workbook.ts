@@ -1,8 +1,10 @@
 import { setImmediate } from 'node:timers/promises';
 import { dateFromSerial, format, getFormatDateInfo } from 'numfmt';
 import { type CellArea, parseArea, parseCell } from '../../drivers/excel/addresses.ts';
+import { openCalculated } from '../../drivers/excel/calculate.ts';
 import { CellLooks } from '../../drivers/excel/cell-looks.ts';
 import { openMainPart } from '../../drivers/files/package-parts.ts';
+import { withoutPrefix } from '../../drivers/files/without-prefix.ts';
 import { parseXml, unescapeXml, XmlElement } from '../../drivers/files/xml-tree.ts';
 import type { Refused } from './document-blocks.ts';
 import { readOfficeFile } from './office-file.ts';
@@ -25,7 +27,7 @@ export type DocumentTables = readonly DocumentTable[] | null | Refused;
 export const readWorkbook = (bytes: Uint8Array): Promise<DocumentTables> =>
   readOfficeFile(bytes, LONGEST_XML_BYTES, async (contents): Promise<DocumentTables> => {
     const { parts, main } = await openMainPart(contents);
-    const textOf = async (part: string | null) => unprefixed((part && (await parts.bytes(part))?.toString()) || '');
+    const textOf = async (part: string | null) => withoutPrefix((part && (await parts.bytes(part))?.toString()) || '');
     const book = parseXml(await textOf(main)).root;
     if (book.name !== 'workbook') return null;
     const styles = await textOf(parts.related(main, 'styles'));
@@ -33,24 +35,41 @@ export const readWorkbook = (bytes: Uint8Array): Promise<DocumentTables> =>
     const writeNumber = numberWriter(styles ? new CellLooks(parseXml(styles).root) : null, startsIn1904);
     const texts = readTexts(await textOf(parts.related(main, 'sharedStrings')));
 
-    const sheets: DocumentTable[] = [];
+    const found: { readonly name: string; readonly part: string; readonly written: string }[] = [];
     for (const sheet of book.child('sheets')?.elements ?? []) {
       const relation = parts.relations(main).find(({ id }) => id === sheet.get('r:id'));
       // Sheets that are one large chart have no cells.
       if (!relation?.part || relation.type !== 'worksheet') continue;
-      const markup = await textOf(relation.part);
+      found.push({ name: sheet.get('name') ?? '', part: relation.part, written: await textOf(relation.part) });
+    }
+    const calculated = await calculatedSheets(
+      contents,
+      found.map((sheet) => sheet.written),
+    );
+
+    const sheets: DocumentTable[] = [];
+    for (const { name, part, written: stored } of found) {
+      const markup = calculated.get(part) ?? stored;
       const rows = await readRows(markup, texts, writeNumber);
       const table = withoutTitle(rows, mergedCells(markup));
       if (!table) return { refused: 'too_large' };
-      if (rows.length > 0) sheets.push({ sheet: sheet.get('name') ?? '', ...table });
+      if (rows.length > 0) sheets.push({ sheet: name, ...table });
     }
     return sheets;
   });
 
-/** Some programs write <x:row> for <row>. */
-function unprefixed(markup: string): string {
-  const [, prefix] = /^(?:[^<]|<[?!])*<(\w+):/.exec(markup.slice(0, 2000)) ?? [];
-  return prefix ? markup.replaceAll(`<${prefix}:`, '<').replaceAll(`</${prefix}:`, '</') : markup;
+/** A formula whose result the program that has written it has left to Excel. */
+const WITHOUT_RESULT =
+  /<c(?![^<>]*\st="str")(?:\s[^<>]*)?>\s*<f(?:\s[^<>]*)?(?:\/>|>[^<]*<\/f>)\s*(?:<v\s*\/>|<v>\s*<\/v>)?\s*<\/c>/;
+/** The calculation needs a tree of all cells, too. */
+const LONGEST_CALCULATED_CHARS = 32 * 1024 * 1024;
+
+/** The parts with the sheets, by their names, where results have to be calculated first. */
+async function calculatedSheets(contents: Buffer, sheets: readonly string[]): Promise<ReadonlyMap<string, string>> {
+  const chars = sheets.reduce((sum, { length }) => sum + length, 0);
+  if (chars > LONGEST_CALCULATED_CHARS || !sheets.some((sheet) => WITHOUT_RESULT.test(sheet))) return new Map();
+  const book = await openCalculated(contents);
+  return new Map(book.sheets.map(({ part, cells }) => [part, cells.root.toString()]));
 }
 
 /** What a tag says of itself, and the text behind it. A tree of all cells would take ten times as long. */

@@ -21,18 +21,24 @@ test('a table of several files is put together while one waits for it', async ()
     pending: [],
   });
 
+  const people = await uploaded(anna, 'Люди.csv', 'Имя\nАнна');
+  expect((await tablesOf(anna, [may, people, june], 5000)).tables).toMatchObject([about]);
   const nothing = { tables: [], relations: [], pending: [] };
   const note = await uploaded(anna, 'Записка.txt', 'Город,Сумма');
   expect(await tablesOf(anna, [may, note], 5000)).toEqual(nothing);
+  expect(await tablesOf(anna, [may, people], 5000)).toEqual(nothing);
   expect(await tablesOf(admin, [may, june], 5000)).toEqual(nothing);
 });
 
 test.each([
-  ['Имя\nАнна', { reason: 'different_columns', note: expect.stringContaining('«Люди.csv»') }],
+  ['Город,Итог\nОмск,1', { reason: 'different_columns', note: expect.stringContaining('«Продажи июнь.csv»') }],
   ['\0', { reason: 'convert_failed' }],
 ])('a part %j refuses the table', async (text, refusal) => {
   const { signIn } = await openTestBox();
   const ask = await signIn('member');
-  const fileIds = [await uploaded(ask, 'Продажи.csv', 'Город\nПермь'), await uploaded(ask, 'Люди.csv', text)];
+  const fileIds = [
+    await uploaded(ask, 'Продажи май.csv', 'Город,Сумма\nПермь,2'),
+    await uploaded(ask, 'Продажи июнь.csv', text),
+  ];
   expect(await tablesOf(ask, fileIds, 5000)).toMatchObject({ tables: [{ state: 'failed', ...refusal }], pending: [] });
 });

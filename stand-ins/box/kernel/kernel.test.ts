@@ -76,7 +76,7 @@ print([
     outcome(lambda: os.listdir(${JSON.stringify(process.cwd())})),
     outcome(lambda: socket.create_connection(('127.0.0.1', ${box.port}), 1)),
     outcome(lambda: open('/usr/lib/planted', 'w')),
-    outcome(lambda: open('/dev/shm/planted', 'w')),
+    outcome(lambda: open('/dev/planted', 'w')),
     outcome(lambda: os.setuid(0)),
     outcome(lambda: ctypes.CDLL(None).unshare(0x10000000)),
     outcome(lambda: os.getppid()),
@@ -88,6 +88,25 @@ print([
       "['FileNotFoundError', 'FileNotFoundError', 'ConnectionRefusedError', 'OSError', 'OSError', 'OSError', -1, 1, 4, " +
         "['HOME', 'LC_CTYPE', 'OPENBLAS_NUM_THREADS', 'PWD', 'TMPDIR']]",
     );
+  });
+
+  test('leave neither timers nor processes behind, and can start threads', async () => {
+    const ask = await (await openTestBox()).signIn('member');
+    await run(ask, 'import signal, subprocess, time; signal.setitimer(signal.ITIMER_REAL, 0.2)');
+    await run(
+      ask,
+      'for _ in range(25): subprocess.Popen(["/usr/bin/python3", "-c", "input()"], stdin=subprocess.PIPE)',
+    );
+    const pool = 'from multiprocessing.pool import ThreadPool\ntime.sleep(0.3); ThreadPool(20).map(abs, [-1])';
+    expect(await run(ask, pool)).toMatchObject({ preview: '[1]', wake: null });
+  });
+
+  test('begin afresh where the cells before end each process', async () => {
+    const ask = await (await openTestBox()).signIn('member');
+    await run(ask, 'import threading, os, time\nx = 41\nthreading.Timer(0.3, os._exit, [1]).start()');
+    expect(await run(ask, 'time.sleep(5)')).toMatchObject({ status: 'lost', wake: null });
+    expect(await run(ask, 'time.sleep(5)')).toMatchObject({ status: 'lost', wake: { method: 'replay' } });
+    expect(await run(ask, '"x" in globals()')).toMatchObject({ preview: 'False', wake: { method: 'fresh' } });
   });
 
   test('run one at a time in a chat, and in as many chats as the organisation allows', async () => {
@@ -165,7 +184,10 @@ print([
     const ask = await (await openTestBox()).signIn('member');
     const link = async (name: string, content: string) =>
       ask(`POST ${FILE_LIBRARY_PATH}/${await uploaded(ask, name, content)}/threads/ses_1`, {});
-    await link('Продажи.csv', 'Город;Сумма;День;Код\nМосква;100,5;31.12.2026;007\nТверь;1 200;01.01.2027;008\n');
+    await link(
+      'Продажи.csv',
+      'Город;Сумма;День;Код\nМосква;100,5;31.12.2026;007\nТверь;1 200;01.01.2027;008\nИтого;1300,5;;\n',
+    );
     await link('Договор.md', '# Предмет\nОбмениваемся договорами.\n\n| Год | Сумма |\n|---|---|\n| 2026 | 5 |');
     await uploaded(ask, 'Чужой.csv', 'Город\nМосква');
 

@@ -88,6 +88,9 @@ export function createKernels(options: KernelsOptions): Kernels {
     const outcome = (await python?.run({ seq: cell.seq, code, timeoutMs })) ?? lost;
     if (outcome.status !== 'ok' && outcome.status !== 'error') await python?.ended;
     journal.finish(cell.cellId, outcome, Date.now() - begunMs, woken);
+    // What runs anew each time may be what ends it: the chat would never get on.
+    const isEnded = isDisposed || isDeleted(kernel.owner);
+    if (woken?.method === 'replay' && outcome.status === 'lost' && !isEnded) journal.startAfresh(kernel.owner);
     kernel.isBusy = false;
     if (!kernel.python) return forget(kernel);
     kernel.idle = setTimeout(() => giveUp(kernel), idleMs()).unref();

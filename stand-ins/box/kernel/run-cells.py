@@ -96,12 +96,25 @@ def run(code, name, scope):
         return 'oom' if isinstance(error, MemoryError) else 'error'
 
 
+def end_left_timers():
+    """A forgotten one would end a later cell, and all variables with it."""
+    for timer in (signal.ITIMER_REAL, signal.ITIMER_VIRTUAL, signal.ITIMER_PROF):
+        signal.setitimer(timer, 0)
+
+
 def end_left_processes():
-    """Nothing that a cell has started runs on behind it."""
-    try:
-        os.kill(-1, signal.SIGKILL)
-    except ProcessLookupError:
-        pass
+    """Nothing that a cell has started runs on behind it. Those that nobody has waited for would still count."""
+    while True:
+        try:
+            os.kill(-1, signal.SIGKILL)
+        except ProcessLookupError:
+            return
+        try:
+            while os.waitpid(-1, os.WNOHANG)[0]:
+                pass
+        except ChildProcessError:
+            pass
+        time.sleep(0.001)
 
 
 def used_seconds():
@@ -138,6 +151,7 @@ def serve():
         status = run(cell['code'], f"<cell {cell['seq']}>", notebook.__dict__)
         if os.getpid() != own_process:
             os._exit(0)
+        end_left_timers()
         end_left_processes()
         sys.stdout = sys.stderr = own_output
         own_output.write(cell['mark'])

@@ -5,8 +5,9 @@ const PYTHON = '/usr/bin/python3';
 const NOBODY = 65_534;
 const FOLDER = '/work';
 const FOLDER_BYTES = 256 * 1024 * 1024;
+const SHARED_MEMORY_BYTES = 16 * 1024 * 1024;
 
-/** No network, no rights, nothing to read but Python and its packages, and one small folder to write in. */
+/** No network, no rights, nothing to read but Python and its packages, and two small folders to write in. */
 const WALLS = [
   ...['--unshare-all', '--new-session', '--die-with-parent', '--clearenv', '--cap-drop', 'ALL'],
   ...['--uid', `${NOBODY}`, '--gid', `${NOBODY}`],
@@ -18,6 +19,8 @@ const WALLS = [
   // Where numpy finds its mathematics.
   ...['--ro-bind-try', '/etc/alternatives', '/etc/alternatives'],
   ...['--dev', '/dev', '--remount-ro', '/dev'],
+  // Without it Python has no locks for pools of threads.
+  ...['--size', `${SHARED_MEMORY_BYTES}`, '--tmpfs', '/dev/shm'],
   ...['--size', `${FOLDER_BYTES}`, '--tmpfs', FOLDER, '--chdir', FOLDER, '--remount-ro', '/'],
   ...['--setenv', 'HOME', FOLDER, '--setenv', 'TMPDIR', FOLDER, '--setenv', 'OPENBLAS_NUM_THREADS', '1'],
 ];

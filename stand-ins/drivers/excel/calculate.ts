@@ -3,9 +3,11 @@ import { createRequire } from 'node:module';
 import { initSync, Model } from '@ironcalc/wasm';
 import { isJsonObject } from '../../../src/contract/json-object.ts';
 import { areaName, type CellPlace, isInside, LAST_COLUMN, LAST_ROW, parseArea } from './addresses.ts';
-import { withNames } from './formulas.ts';
+import { isDynamic, spread } from './array-formulas.ts';
+import { rewrite } from './formulas.ts';
+import { isExcelFunction, withoutPrefix } from './newer-functions.ts';
 import { type CellValue, ERRORS, isError, setValue } from './sheet-cells.ts';
-import type { Sheet, Workbook } from './workbook.ts';
+import { openWorkbook, type Sheet, type Workbook } from './workbook.ts';
 
 /** The calculation's numbers for kinds of results. */
 const NUMBER = 1;
@@ -17,6 +19,8 @@ const ALL_DIGITS = '0.00000000000000E+00';
 const WHOLE_NUMBER = /^-?\d{1,15}$/;
 /** Says that the calculation doesn't know a function or a name, which Excel may know. */
 const UNKNOWN = /^#(NAME\?|N\/IMPL!|ERROR!)$/;
+/** What rests on a result that only Excel can give is left to Excel, too. */
+const LEFT_TO_EXCEL = /^#(N\/IMPL!|ERROR!)$/;
 
 export interface Recalculated extends CellPlace {
   readonly sheet: string;
@@ -26,8 +30,21 @@ export interface Recalculated extends CellPlace {
 
 let isReady = false;
 
-/** Brings the results of all formulas up to date. What can't be computed keeps its last result. */
-export function calculate({ sheets, names }: Workbook): Recalculated[] {
+/** Opens a workbook as Excel does: where a program has stored formulas without their results, these are there, too. */
+export async function openCalculated(contents: Buffer): Promise<Workbook> {
+  const book = await openWorkbook(contents);
+  try {
+    if (book.sheets.some(({ cells }) => cells.lacksResults())) calculate(book);
+  } catch {
+    // It can be read without them, as it is stored.
+  }
+  return book;
+}
+
+/** Brings the results of all formulas up to date. What can't be computed keeps its last result until Excel opens the file. */
+export function calculate(book: Workbook): Recalculated[] {
+  const { sheets, names } = book;
+  if (!sheets.some(({ cells }) => cells.hasFormulas())) return [];
   if (!isReady) {
     const place = createRequire(import.meta.url).resolve('@ironcalc/wasm');
     initSync({ module: readFileSync(place.replace(/wasm\.js$/, 'wasm_bg.wasm')) });
@@ -53,7 +70,7 @@ export function calculate({ sheets, names }: Workbook): Recalculated[] {
         // Areas to print and other names that no formula uses.
       }
     }
-    return calculateWith(model, sheets, numbered);
+    return calculateWith(model, book, numbered);
   } finally {
     model.free();
   }
@@ -67,10 +84,13 @@ interface Computed {
   readonly last: CellValue;
 }
 
-function calculateWith(model: Model, sheets: readonly Sheet[], names: ReadonlyMap<string, string>): Recalculated[] {
+function calculateWith(model: Model, book: Workbook, names: ReadonlyMap<string, string>): Recalculated[] {
+  const { sheets } = book;
   const formulas: Computed[] = [];
+  const filtered = sheets.filter((sheet) => book.isFiltered(sheet)).map(({ name }) => name.toLowerCase());
   sheets.forEach((sheet, index) => {
     const arrays = [...sheet.cells.arrays()];
+    for (const row of sheet.cells.hiddenRows()) model.setRowsHidden(index, row, row, true);
     for (const [place, cell] of sheet.cells.filled()) {
       const { row, column } = place;
       const value = sheet.cells.value(cell);
@@ -81,8 +101,9 @@ function calculateWith(model: Model, sheets: readonly Sheet[], names: ReadonlyMa
         if (!isSpilled && value !== null) model.setUserInput(index, row, column, asTyped(value, isError(cell)));
         continue;
       }
-      const written = `=${withNames(formula.replace(/_xl(?:fn|ws)\./gi, ''), names)}`;
       const area = cell.child('f')?.get('t') === 'array' ? parseArea(cell.child('f')?.get('ref') ?? '') : null;
+      const { text } = spread(readable(formula, names), area !== null || value === null, value !== null);
+      const written = `=${withoutFiltered(text, sheet.name, filtered)}`;
       if (area) {
         model.setUserArrayFormula(index, row, column, area.right - area.left + 1, area.bottom - area.top + 1, written);
       } else model.setUserInput(index, row, column, written);
@@ -93,11 +114,10 @@ function calculateWith(model: Model, sheets: readonly Sheet[], names: ReadonlyMa
   const isUnknown = ({ index, place: { row, column }, last }: Computed) =>
     model.getCellType(index, row, column) === ERROR &&
     UNKNOWN.test(model.getFormattedCellValue(index, row, column)) &&
-    last !== null &&
     !(typeof last === 'string' && ERRORS.test(last));
   const keepLast = (cells: readonly Computed[]) => {
     for (const { index, place, last } of cells) {
-      model.setUserInput(index, place.row, place.column, asTyped(last, false));
+      model.setUserInput(index, place.row, place.column, last === null ? '#N/IMPL!' : asTyped(last, false));
     }
     if (cells.length > 0) model.evaluate();
   };
@@ -105,11 +125,17 @@ function calculateWith(model: Model, sheets: readonly Sheet[], names: ReadonlyMa
   const unknown = formulas.filter(isUnknown);
   const textOf = ({ sheet, place }: Computed) => sheet.cells.formula(sheet.cells.cell(place)) ?? '';
   const missing = missingFunctions(model, unknown.map(textOf));
-  keepLast(unknown.filter((cell) => functionsIn(textOf(cell)).some((name) => missing.has(name))));
-  keepLast(unknown.filter(isUnknown));
+  const isLeft = (cell: Computed) => {
+    const lacking = functionsIn(textOf(cell)).filter((name) => missing.has(name));
+    return lacking.length > 0 && (cell.last !== null || lacking.every(isExcelFunction));
+  };
+  keepLast(unknown.filter(isLeft));
+  keepLast(unknown.filter((cell) => cell.last !== null && isUnknown(cell)));
+  if (unknown.length > 0) book.calculateWhenOpened();
 
   const changed: Recalculated[] = [];
-  for (const { index, sheet, place } of [...formulas]) {
+  for (const { index, sheet, place, last } of [...formulas]) {
+    if (last !== null) continue;
     for (const spilled of spill(model, index, sheet, place))
       formulas.push({ index, sheet, place: spilled, last: null });
   }
@@ -124,7 +150,45 @@ function calculateWith(model: Model, sheets: readonly Sheet[], names: ReadonlyMa
 }
 
 const functionsIn = (formula: string) =>
-  Array.from(formula.matchAll(/([\p{L}_][\p{L}\p{N}_.]*)\s*\(/gu), ([, name]) => (name ?? '').toUpperCase());
+  Array.from(formula.matchAll(/([\p{L}_][\p{L}\p{N}_.]*)\s*\(/gu), ([, name = '']) =>
+    withoutPrefix(name).toUpperCase(),
+  );
+
+/** Texts, and the sign that makes numbers of truths. The calculation takes it for nothing before several at once. */
+const MADE_NUMBERS = /"(?:[^"]|"")*"|(^|[(,=<>*+&])(\s*)--(?=[^-])/g;
+const ASCII = /^[\0-\x7f]*$/;
+
+/** Gives names that the calculation can't read others that it can, and leaves out what only the file needs. */
+function readable(formula: string, names: ReadonlyMap<string, string>): string {
+  const declared = new Map<string, string>();
+  const written = formula.replace(MADE_NUMBERS, (part, before?: string, blank = '') =>
+    before === undefined ? part : `${before}${blank}1*`,
+  );
+  return rewrite(written, (part, next) => {
+    if (/^_xlpm\./i.test(part)) {
+      const key = part.toLowerCase();
+      declared.set(key, declared.get(key) ?? `l_${declared.size + 1}`);
+      return declared.get(key)!;
+    }
+    if (next === '(' || next === '!') return withoutPrefix(part);
+    return names.get(part.toLowerCase()) ?? (ASCII.test(part) || next === '[' ? part : 'n_0');
+  });
+}
+
+const SUBTOTAL = /"(?:[^"]|"")*"|\bSUBTOTAL\(\s*(\d{1,2})\s*,/gi;
+const NAMED_SHEETS = /(?:'((?:[^']|'')+)'|([\p{L}_][\p{L}\p{N}_.]*))!/gu;
+
+/** Rows that a filter hides never count. The calculation leaves hidden rows out only where it is told to. */
+function withoutFiltered(formula: string, sheet: string, filtered: readonly string[]): string {
+  if (filtered.length === 0 || !/SUBTOTAL/i.test(formula)) return formula;
+  const named = Array.from(
+    formula.matchAll(NAMED_SHEETS),
+    ([, quoted, plain]) => quoted?.replaceAll("''", "'") ?? plain,
+  );
+  if (![...named, ...(named.length > 0 ? [] : [sheet])].some((name) => filtered.includes((name ?? '').toLowerCase())))
+    return formula;
+  return formula.replace(SUBTOTAL, (part, kind) => (kind ? `SUBTOTAL(${100 + Number(kind)},` : part));
+}
 
 /** Those that the calculation doesn't have. They are tried in the last cells of the first sheet. */
 function missingFunctions(model: Model, formulas: readonly string[]): ReadonlySet<string> {
@@ -153,7 +217,7 @@ function spill(model: Model, index: number, { cells }: Sheet, { row, column }: C
       others.push({ row: down, column: across });
     }
   }
-  if (others.length > 0) formula.set('t', 'array').set('ref', areaName(area));
+  if (others.length > 0 || isDynamic(formula.text)) formula.set('t', 'array').set('ref', areaName(area));
   return others;
 }
 
@@ -167,6 +231,7 @@ function resultOf(model: Model, sheet: number, { row, column }: CellPlace): Cell
   const type = model.getCellType(sheet, row, column);
   const shown = model.getFormattedCellValue(sheet, row, column);
   if (type === TRUTH) return shown === 'TRUE';
+  if (type === ERROR && LEFT_TO_EXCEL.test(shown)) return null;
   // Excel shows this where a formula needs its own result.
   if (shown === '#CIRC!') return 0;
   if (type !== NUMBER) return type === ERROR && !ERRORS.test(shown) ? '#NAME?' : shown;

@@ -1,4 +1,5 @@
 import { areaAround, areaName, cellName, parseArea, parseCell } from './addresses.ts';
+import { markArrayFormula } from './array-formulas.ts';
 import { type CellChange, EditBatch } from './edit-batch.ts';
 import { setValue } from './sheet-cells.ts';
 import type { Workbook } from './workbook.ts';
@@ -31,7 +32,10 @@ export function putBack({ contents, others }: DoneBatch, now: Workbook): string[
   for (const { sheet, place, before } of contents) {
     const cells = now.find(sheet)?.cells;
     cells?.giveOwnFormulas();
-    if (cells) setValue(cells.ensure(place), before.value, before.formula);
+    if (!cells) continue;
+    const cell = cells.ensure(place);
+    setValue(cell, before.value, before.formula);
+    if (before.formula !== null) markArrayFormula(cell, place, before.formula);
   }
   new EditBatch(now).finish();
   return others.map(({ sheet, range, what }) => `${what}: ${sheet}${range ? `!${range}` : ''}`);

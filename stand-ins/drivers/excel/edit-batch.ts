@@ -8,14 +8,15 @@ import {
   isInside,
   LAST_COLUMN,
   LAST_ROW,
-  overlaps,
   parseArea,
   parseCell,
 } from './addresses.ts';
+import { markArrayFormula } from './array-formulas.ts';
 import { calculate } from './calculate.ts';
 import { addChart, refreshCharts } from './charts.ts';
 import { checkFormula } from './formulas.ts';
-import { type CellValue, hasContent, setValue } from './sheet-cells.ts';
+import { shownFormula, writtenFormula } from './newer-functions.ts';
+import { type CellValue, hasContent, isTrue, setValue } from './sheet-cells.ts';
 import { addDropdown, addRule, filterRows } from './sheet-rules.ts';
 import { sortRows } from './sort-rows.ts';
 import type { Sheet, Workbook } from './workbook.ts';
@@ -123,7 +124,9 @@ export class EditBatch {
         if (formula !== null) checkFormula(formula);
         // The sign that a text is one isn't part of it.
         const entered = typeof value === 'string' ? value.replace(/^'/, '') : value;
-        setValue(sheet.cells.ensure(place), formula === null ? entered : null, formula);
+        const cell = sheet.cells.ensure(place);
+        setValue(cell, formula === null ? entered : null, formula && writtenFormula(formula));
+        if (formula !== null) markArrayFormula(cell, place, formula);
       }
     }
   }
@@ -151,8 +154,7 @@ export class EditBatch {
     }
     const cell = sheet.cells.cell(place);
     if (this.#book.looks.isLocked(cell)) this.#checkProtection(sheet);
-    const here = { top: place.row, bottom: place.row, left: place.column, right: place.column };
-    if ([...this.#arraysOf(sheet)].some((array) => overlaps(array, here))) {
+    if (this.#arraysOf(sheet).some((array) => isInside(place, array))) {
       throw new OperationFailure('array_formula', `${cellName(place)} belongs to an array formula.`);
     }
     this.#touched.set(key, {
@@ -171,8 +173,7 @@ export class EditBatch {
   }
 
   #checkProtection({ name, cells }: Sheet): void {
-    const protection = cells.root.child('sheetProtection')?.get('sheet');
-    if (protection === '1' || protection === 'true') {
+    if (isTrue(cells.root.child('sheetProtection')?.get('sheet'))) {
       throw new OperationFailure('sheet_protected', `The sheet «${name}» is protected.`);
     }
   }
@@ -194,7 +195,7 @@ export class EditBatch {
         a,
         was: before.value,
         now,
-        ...(formula !== null && { formula: `=${formula}` }),
+        ...(formula !== null && { formula: `=${shownFormula(formula)}` }),
       };
       written.push(change);
       if (!isMoved && (before.value !== null || before.formula !== null)) replacing.push(change);

@@ -101,6 +101,80 @@ test('goes on with formulas that several cells share, and with the last result o
   expect(await sample.cells('Ставки', 'B2')).toMatchObject({ B2: { v: 6000 } });
 });
 
+test('calculates formulas that another program has stored without results', async () => {
+  const sample = await openSample((sheet) =>
+    sheet
+      .replace(/(<f[^>]*>[^<]*<\/f>)<v>[^<]*<\/v>/g, '$1<v></v>')
+      .replace('>SUM(C2:C6)<', '>C2/0<')
+      .replace(/<(\/?)(?=\w)/g, '<$1x:')
+      .replace(/ xmlns=/, ' xmlns:x='),
+  );
+  expect(await sample.cells(SALES, 'E2:F2')).toMatchObject({ E2: { v: 48_867 }, F2: { v: 58_640.4 } });
+  const errors = await sample.ask('spreadsheet.errors', { maxChars: 9000 });
+  expect(errors).toMatchObject({ cells: expect.arrayContaining([expect.objectContaining({ a: 'C7', v: '#DIV/0!' })]) });
+  await sample.edit([{ op: 'write', sheet: SALES, at: 'H1', rows: [[1]] }]);
+  const { [FIRST_SHEET]: saved = '' } = await partsOf(sample.path);
+  expect(saved).toMatch(/<worksheet [^>]*xmlns="http:[^"]*\/spreadsheetml\/2006\/main"/);
+});
+
+test('stores newer functions as Excel finds them, and shows them as they are entered', async () => {
+  const sample = await openSample();
+  const formulas = [
+    'TEXTJOIN("LET(",TRUE,A2:A3)&SORT(A2:A2)',
+    'LET(итог,SUM(C2:C6),f,LAMBDA(x,x*2),f(итог))',
+    'SUM(итог,x)',
+  ];
+  await sample.edit([{ op: 'write', sheet: SALES, at: 'H1', rows: formulas.map((formula) => [`=${formula}`]) }]);
+  expect(await sample.cells(SALES, 'H1:H3')).toEqual({
+    H1: { v: 'ЧайникLET(ЛампаЧайник', f: `=${formulas[0]}` },
+    H2: { v: 158, f: `=${formulas[1]}` },
+    H3: { v: '#NAME?', f: `=${formulas[2]}` },
+  });
+  const { [FIRST_SHEET]: sheet = '' } = await partsOf(sample.path);
+  expect(Array.from(sheet.matchAll(/r="H\d"[^>]*><f[^>]*>([^<]*)/g), ([, written]) => written)).toEqual([
+    '_xlfn.TEXTJOIN(&quot;LET(&quot;,TRUE,A2:A3)&amp;_xlfn._xlws.SORT(A2:A2)',
+    '_xlfn.LET(_xlpm.итог,SUM(C2:C6),_xlpm.f,_xlfn.LAMBDA(_xlpm.x,_xlpm.x*2),_xlpm.f(_xlpm.итог))',
+    'SUM(итог,x)',
+  ]);
+});
+
+test.each([
+  ['SUMPRODUCT(--(C2:C6>10),C2:C6)', 67, false],
+  ['SUMPRODUCT(--ISNUMBER(SEARCH("л",A2:A6)))', 4, false],
+  ['SUM(1/COUNTIF(A2:A6,A2:A6))', 5, true],
+  ['MIN(IF(C2:C6>10,D2:D6))', 1250, true],
+  ['SUM(SUMIFS(C2:C6,A2:A6,{"Стол","Лампа"}))', 37, true],
+  ['SUMPRODUCT((MOD(ROW(A2:A6),2)=0)*C2:C6)', 26, false],
+])('counts with each value of a range where Excel does: =%s', async (formula, result, isArray) => {
+  const sample = await openSample();
+  await sample.edit([{ op: 'write', sheet: SALES, at: 'H1', rows: [[`=${formula}`]] }]);
+  expect(await sample.cells(SALES, 'H1')).toEqual({ H1: { v: result, f: `=${formula}` } });
+  const { [FIRST_SHEET]: sheet = '' } = await partsOf(sample.path);
+  // Excel would take one value of each range otherwise.
+  expect(sheet.includes('t="array" ref="H1"')).toBe(isArray);
+});
+
+test("a formula of one cell goes on taking its own row's value of a range", async () => {
+  const sample = await openSample((sheet) => sheet.replace('>C3*D3<', '>C2:C6*D:D<'));
+  await sample.confirm([{ op: 'write', sheet: SALES, at: 'C3', rows: [[10]] }]);
+  expect(await sample.cells(SALES, 'E2:E4')).toMatchObject({ E2: { v: 48_867 }, E3: { v: 12_500 }, E4: { v: 94_500 } });
+});
+
+test('leaves rows that a filter hides out of subtotals, and to Excel what only Excel can calculate', async () => {
+  const sample = await openSample();
+  await sample.edit([
+    {
+      op: 'write',
+      sheet: 'Ставки',
+      at: 'D1',
+      rows: [['=SUBTOTAL(9,Продажи!C2:C6)', '=AGGREGATE(9,5,Продажи!C2:C6)', '=E1*2']],
+    },
+    { op: 'filter', sheet: SALES, range: 'A1:F6', column: 'C', criteria: '>10' },
+  ]);
+  expect(await sample.cells('Ставки', 'D1:F1')).toMatchObject({ D1: { v: 67 }, E1: { v: null }, F1: { v: null } });
+  expect((await partsOf(sample.path))['xl/workbook.xml']).toContain('fullCalcOnLoad="1"');
+});
+
 test('asks again when the person has typed into the cells since the question', async () => {
   const sample = await openSample();
   const operations: SpreadsheetOperation[] = [{ op: 'write', sheet: 'Ставки', at: 'B1', rows: [[0.22]] }];

@@ -26,11 +26,14 @@ import type { DriverKind, OpenDocument } from '../driver-kind.ts';
 import { holdFile } from '../files/held-file.ts';
 import { OperationFailure } from '../operation-failure.ts';
 import { areaName, cellName, parseArea, parseCell } from './addresses.ts';
+import { markArrayFormula } from './array-formulas.ts';
+import { openCalculated } from './calculate.ts';
 import { changedPlaces, changedSince, type DoneBatch, putBack } from './done-batch.ts';
 import { EditBatch } from './edit-batch.ts';
+import { writtenFormula } from './newer-functions.ts';
 import { readArea, readErrors } from './read-cells.ts';
 import { setValue } from './sheet-cells.ts';
-import { openWorkbook, type Workbook } from './workbook.ts';
+import type { Workbook } from './workbook.ts';
 
 const MAX_BATCHES = 30;
 const MAX_MESSAGE = 1000;
@@ -56,7 +59,7 @@ export const excel: DriverKind = {
 
 async function openXlsx(path: string): Promise<OpenDocument> {
   const file = await holdFile(path);
-  let book = await openWorkbook(file.contents);
+  let book = await openCalculated(file.contents);
   let shown = file.contents;
   /** Another program has saved something that the assistant hasn't read: its addresses may name other cells. */
   let isUnread = false;
@@ -70,7 +73,7 @@ async function openXlsx(path: string): Promise<OpenDocument> {
     // A file that was moved or deleted stays open as it is.
     await file.refresh().catch(() => {});
     if (file.contents === shown) return;
-    book = await openWorkbook(file.contents);
+    book = await openCalculated(file.contents);
     shown = file.contents;
     isUnread = true;
   }
@@ -90,7 +93,7 @@ async function openXlsx(path: string): Promise<OpenDocument> {
     operations: readonly SpreadsheetOperation[],
     confirmed: boolean,
   ): Promise<SpreadsheetReceipt> {
-    const next = await openWorkbook(file.contents);
+    const next = await openCalculated(file.contents);
     const batch = new EditBatch(next);
     let index: number | null = null;
     try {
@@ -102,11 +105,14 @@ async function openXlsx(path: string): Promise<OpenDocument> {
       index = null;
       const { written, replacing, calculated } = batch.finish();
       const cells = replacing.slice(0, MAX_TOLD_CELLS).map(({ formula: _, ...change }) => change);
-      // Results can differ each time: what was entered is what counts.
-      const entered = batch.contentsBefore().map(({ before, ...place }) => [place, before.formula ?? before.value]);
-      const question = JSON.stringify([operations, entered, batch.replaced]);
-      if ((replacing.length > 0 || batch.replaced.length > 0) && !(confirmed && asked === question)) {
-        asked = question;
+      const contents = batch.contentsBefore();
+      const question = () => {
+        // Results can differ each time: what was entered is what counts.
+        const entered = contents.map(({ before, ...place }) => [place, before.formula ?? before.value]);
+        return JSON.stringify([operations, entered, batch.replaced]);
+      };
+      if ((replacing.length > 0 || batch.replaced.length > 0) && !(confirmed && asked === question())) {
+        asked = question();
         const noUndo = [...batch.replaced];
         return { status: 'needs_confirmation', applied: 0, failed: null, overwrites: replacing.length, cells, noUndo };
       }
@@ -115,7 +121,7 @@ async function openXlsx(path: string): Promise<OpenDocument> {
       asked = null;
       lastBatch += 1;
       const id = `batch-${lastBatch}`;
-      batches.push({ id, label, before, after: file.contents, contents: batch.contentsBefore(), others: batch.others });
+      batches.push({ id, label, before, after: file.contents, contents, others: batch.others });
       const droppedOldest = batches.length > MAX_BATCHES;
       if (droppedOldest) batches.shift();
       return {
@@ -145,15 +151,15 @@ async function openXlsx(path: string): Promise<OpenDocument> {
     const places = last.contents.map(({ sheet, place }) => ({ sheet, a: cellName(place) }));
     const changed = changedPlaces(places, last.others);
     if (file.contents.equals(last.after)) {
-      const next = await openWorkbook(last.before);
+      const next = await openCalculated(last.before);
       if ((await file.replace(last.before)) === 'changed') throw new Error(SAVED_MEANWHILE);
       book = next;
       shown = file.contents;
       batches.pop();
       return { status: 'undone', label, changed, remaining: batches.length };
     }
-    const next = await openWorkbook(file.contents);
-    const conflicts = isForced ? [] : changedSince(last, next, await openWorkbook(last.after));
+    const next = await openCalculated(file.contents);
+    const conflicts = isForced ? [] : changedSince(last, next, await openCalculated(last.after));
     if (conflicts.length > 0) {
       return { status: 'conflict', label, count: conflicts.length, cells: conflicts.slice(0, MAX_TOLD_CELLS) };
     }
@@ -239,15 +245,17 @@ async function openXlsx(path: string): Promise<OpenDocument> {
         async run(text) {
           const [, name = '', at = '', typed = ''] = /^(.+)!(\$?[A-Z]+\$?\d+)\s*=>\s*(.*)$/is.exec(text) ?? [];
           await refresh();
-          const next = await openWorkbook(file.contents);
+          const next = await openCalculated(file.contents);
           const cells = next.find(name)?.cells;
           const place = parseCell(at);
           if (!cells || !place) throw new Error('Write: change SHEET!CELL => VALUE');
           cells.giveOwnFormulas();
           const number = Number(typed.replace(',', '.'));
           const value = typed === '' ? null : Number.isFinite(number) ? number : typed;
-          if (typed.startsWith('=')) setValue(cells.ensure(place), null, typed.slice(1));
-          else setValue(cells.ensure(place), value);
+          const cell = cells.ensure(place);
+          const formula = typed.startsWith('=') ? writtenFormula(typed.slice(1)) : null;
+          setValue(cell, formula === null ? value : null, formula);
+          if (formula !== null) markArrayFormula(cell, place, formula);
           new EditBatch(next).finish();
           await save(next);
           return `${name}!${at} holds ${typed || 'nothing'} now.`;

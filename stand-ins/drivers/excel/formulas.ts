@@ -7,7 +7,7 @@ const PARTS = /"(?:[^"]|"")*"|'(?:[^']|'')*'!?|[\p{L}_\\$][\p{L}\p{N}_.$\\]*/gu;
 const REFERENCE = /^(\$?)([A-Z]{1,3})(\$?)(\d{1,7})$/i;
 
 /** Rewrites what is neither text nor a quoted name; `next` is the character behind it, `before` all that stands in front. */
-function rewrite(formula: string, change: (part: string, next: string, before: string) => string): string {
+export function rewrite(formula: string, change: (part: string, next: string, before: string) => string): string {
   return formula.replace(PARTS, (part, offset: number) =>
     /^["']/.test(part) ? part : change(part, formula[offset + part.length] ?? '', formula.slice(0, offset)),
   );
@@ -30,13 +30,6 @@ export function movedFormula(formula: string, rows: number, columns: number, isS
     if (column < 1 || row < 1 || column > LAST_COLUMN || row > LAST_ROW) return '#REF!';
     return `${fixedColumn}${columnName(column)}${fixedRow}${row}`;
   });
-}
-
-/** Gives names that the calculation can't read others that it can. */
-export function withNames(formula: string, names: ReadonlyMap<string, string>): string {
-  return rewrite(formula, (part, next) =>
-    next === '(' || next === '!' ? part : (names.get(part.toLowerCase()) ?? part),
-  );
 }
 
 /** Functions that fetch, send, start or load something. */

@@ -3,7 +3,8 @@ import { RpcError } from '../../../src/contract/rpc-error.ts';
 import type { ReadCell } from '../../../src/contract/spreadsheet-driver.ts';
 import { cutText } from '../../../src/shared/cut-text.ts';
 import type { XmlElement } from '../files/xml-tree.ts';
-import { areaName, type CellPlace, cellName, parseArea, parseCell } from './addresses.ts';
+import { areaName, type CellArea, type CellPlace, cellName, isInside, parseArea, parseCell } from './addresses.ts';
+import { shownFormula } from './newer-functions.ts';
 import { hasContent, isError } from './sheet-cells.ts';
 import type { Sheet, Workbook } from './workbook.ts';
 
@@ -25,9 +26,12 @@ export function readArea(book: Workbook, sheet: Sheet, { range, from, maxChars }
   const cells: ReadCell[] = [];
   let next: string | null = null;
   let spent = 0;
+  const merged = sheet.cells.merged();
+  // What stands under a merged cell can be neither seen nor written.
+  const isHidden = (place: CellPlace) => merged.some((one) => isInside(place, one) && !isFirst(place, one));
   for (const [place, cell] of area ? sheet.cells.filled(area) : []) {
     const isBefore = begin && (place.row < begin.row || (place.row === begin.row && place.column < begin.column));
-    if (isBefore || !hasContent(cell)) continue;
+    if (isBefore || !hasContent(cell) || isHidden(place)) continue;
     // The hub cuts to the letter.
     if (spent > maxChars) {
       next = cellName(place);
@@ -62,6 +66,8 @@ export function readErrors(book: Workbook, sheets: readonly Sheet[], maxChars: n
   return { cells, complete: true, skipped: [] };
 }
 
+const isFirst = ({ row, column }: CellPlace, { top, left }: CellArea) => row === top && column === left;
+
 function describe({ looks }: Workbook, { cells }: Sheet, place: CellPlace, cell: XmlElement): ReadCell {
   const value = cells.value(cell);
   const formula = cells.formula(cell);
@@ -70,7 +76,7 @@ function describe({ looks }: Workbook, { cells }: Sheet, place: CellPlace, cell:
   return {
     a: cellName(place),
     v: isLong ? cutText(value, MAX_CELL_CHARS) : value,
-    ...(formula !== null && { f: `=${formula}` }),
+    ...(formula !== null && { f: `=${shownFormula(formula)}` }),
     ...(shown !== null && { t: shown }),
     ...(isLong && { cut: true }),
   };

@@ -1,5 +1,5 @@
 import { escapeXml, XmlElement, xml } from '../files/xml-tree.ts';
-import { areaAround, type CellArea, type CellPlace, cellName, isInside, parseArea, parseCell } from './addresses.ts';
+import { areaAround, type CellArea, type CellPlace, cellName, parseArea, parseCell } from './addresses.ts';
 import { movedFormula } from './formulas.ts';
 
 export type CellValue = number | string | boolean | null;
@@ -23,14 +23,15 @@ export class SheetCells {
     this.#sharedTexts = sharedTexts;
     this.#data = root.child('sheetData') ?? new XmlElement('sheetData');
     for (const element of this.#data.elements) {
-      this.#lastRow = Number(element.get('r') ?? this.#lastRow + 1);
+      const number = Number(element.get('r') ?? this.#lastRow + 1);
+      this.#lastRow = Math.max(this.#lastRow, number);
       const cells = new Map<number, XmlElement>();
       let lastColumn = 0;
       for (const cell of element.elements) {
         lastColumn = parseCell(cell.get('r') ?? '')?.column ?? lastColumn + 1;
         cells.set(lastColumn, cell);
       }
-      this.#rows.set(this.#lastRow, { element, cells });
+      this.#rows.set(number, { element, cells });
     }
     this.#readSharedFormulas();
   }
@@ -52,6 +53,7 @@ export class SheetCells {
 
   /** To be called before a change: a cell can't be changed while others rest on its formula. */
   giveOwnFormulas(): void {
+    if (this.#sharedFormulas.size === 0) return;
     for (const [cell, text] of this.#sharedFormulas) {
       const formula = cell.child('f');
       if (formula?.get('t') !== 'shared') continue;
@@ -65,6 +67,21 @@ export class SheetCells {
     return (cell && this.#sharedFormulas.get(cell)) ?? (cell?.child('f')?.text || null);
   }
 
+  hasFormulas(): boolean {
+    for (const [, cell] of this.filled()) if (cell.child('f')) return true;
+    return false;
+  }
+
+  /** Whether a formula has never been calculated: some programs leave that to Excel. */
+  lacksResults(): boolean {
+    for (const [, cell] of this.filled()) if (cell.child('f') && this.value(cell) === null) return true;
+    return false;
+  }
+
+  *hiddenRows(): Generator<number> {
+    for (const [row, { element }] of this.#rows) if (isTrue(element.get('hidden'))) yield row;
+  }
+
   cell({ row, column }: CellPlace): XmlElement | null {
     return this.#rows.get(row)?.cells.get(column) ?? null;
   }
@@ -75,19 +92,25 @@ export class SheetCells {
 
   /** Row by row, those without a value included. */
   *filled(area?: CellArea): Generator<[CellPlace, XmlElement]> {
-    for (const [row, { cells }] of this.#rows) {
-      if (area && (row < area.top || row > area.bottom)) continue;
-      for (const [column, cell] of cells) {
-        const place = { row, column };
-        if (!area || isInside(place, area)) yield [place, cell];
+    if (!area) {
+      for (const [row, { cells }] of this.#rows) for (const [column, cell] of cells) yield [{ row, column }, cell];
+      return;
+    }
+    const bottom = Math.min(area.bottom, this.#lastRow);
+    for (let row = area.top; row <= bottom; row += 1) {
+      for (const [column, cell] of this.#rows.get(row)?.cells ?? []) {
+        if (column >= area.left && column <= area.right) yield [{ row, column }, cell];
       }
     }
   }
 
   /** The area with everything that has a value or a formula. */
   used(): CellArea | null {
-    const places = [...this.filled()].flatMap(([place, cell]) => (hasContent(cell) ? [place] : []));
-    return areaAround(places);
+    return areaAround(this.#contents());
+  }
+
+  *#contents(): Generator<CellPlace> {
+    for (const [place, cell] of this.filled()) if (hasContent(cell)) yield place;
   }
 
   ensure(place: CellPlace): XmlElement {
@@ -152,7 +175,7 @@ export class SheetCells {
     if (type === 'inlineStr') return [...(cell?.child('is')?.descendants('t') ?? [])].map(({ text }) => text).join('');
     if (written === undefined || (written === '' && type !== 'str')) return null;
     if (type === 's') return this.#sharedTexts[Number(written)] ?? '';
-    if (type === 'b') return written === '1' || written === 'true';
+    if (type === 'b') return isTrue(written);
     return type === 'n' ? Number(written) : written;
   }
 
@@ -171,6 +194,7 @@ export class SheetCells {
   }
 }
 
+export const isTrue = (written: string | null | undefined) => written === '1' || written === 'true';
 export const isError = (cell: XmlElement) => cell.get('t') === 'e';
 export const hasContent = (cell: XmlElement) =>
   cell.child('v') !== null || cell.child('is') !== null || cell.child('f') !== null;

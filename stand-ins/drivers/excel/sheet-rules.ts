@@ -3,6 +3,7 @@ import { escapeXml, XmlElement, xml } from '../files/xml-tree.ts';
 import { OperationFailure } from '../operation-failure.ts';
 import { areaName, type CellArea, columnNumber, parseArea, without } from './addresses.ts';
 import { checkFormula } from './formulas.ts';
+import { writtenFormula } from './newer-functions.ts';
 import type { Sheet, Workbook } from './workbook.ts';
 
 type Of<Name extends SpreadsheetOperation['op']> = Extract<SpreadsheetOperation, { op: Name }>;
@@ -25,7 +26,7 @@ function ruleFormula(written: string): XmlElement {
 
 function formulaElement(name: string, formula: string): XmlElement {
   checkFormula(formula);
-  return new XmlElement(name).append(escapeXml(formula));
+  return new XmlElement(name).append(escapeXml(writtenFormula(formula)));
 }
 
 const OPERATORS = {
@@ -148,5 +149,6 @@ export function filterRows(book: Workbook, sheet: Sheet, area: CellArea, operati
     condition.append(new XmlElement('customFilters').append(filter.set('val', operand)));
   }
   addToSheet(sheet, new XmlElement('autoFilter').set('ref', areaName({ ...area, bottom }))).append(condition);
+  book.nameFiltered(sheet, { ...area, bottom });
   return old ? `the filter on «${sheet.name}»` : null;
 }

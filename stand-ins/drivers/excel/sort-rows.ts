@@ -1,7 +1,7 @@
 import type { SpreadsheetOperation } from '../../../src/contract/spreadsheet-driver.ts';
 import { escapeXml, XmlElement } from '../files/xml-tree.ts';
 import { OperationFailure } from '../operation-failure.ts';
-import { type CellArea, type CellPlace, columnNumber, overlaps } from './addresses.ts';
+import { type CellArea, type CellPlace, cellName, columnNumber, overlaps } from './addresses.ts';
 import { movedFormula } from './formulas.ts';
 import { type CellValue, hasContent, isError, type SheetCells } from './sheet-cells.ts';
 
@@ -26,19 +26,20 @@ export function sortRows(
     throw new OperationFailure('invalid_operation', 'The range holds merged cells, which cannot be sorted.');
   }
 
-  const rows = Array.from({ length: Math.max(0, area.bottom - area.top + 1) }, (_, index) => {
-    const row = area.top + index;
-    const own = new Map<number, XmlElement>();
-    for (const [{ column }, cell] of cells.filled({ ...area, top: row, bottom: row })) own.set(column, cell);
-    return { row, own };
-  });
-  const sorted = rows.toSorted((one, other) => {
-    for (const { column, descending } of columns) {
-      const order = compare(cells, one.own.get(column), other.own.get(column), descending ?? false);
-      if (order !== 0) return order;
-    }
-    return 0;
-  });
+  const rows = Array.from({ length: Math.max(0, area.bottom - area.top + 1) }, (_, index) => ({
+    row: area.top + index,
+    own: new Map<number, XmlElement>(),
+  }));
+  for (const [{ row, column }, cell] of cells.filled(area)) rows[row - area.top]?.own.set(column, cell);
+  const sorted = rows
+    .map(({ row, own }) => ({ row, own, keys: columns.map(({ column }) => keyOf(cells, own.get(column))) }))
+    .sort((one, other) => {
+      for (const [place, { descending }] of columns.entries()) {
+        const order = compare(one.keys[place]!, other.keys[place]!, descending ?? false);
+        if (order !== 0) return order;
+      }
+      return 0;
+    });
   for (const [index, { row: from, own }] of sorted.entries()) {
     const row = area.top + index;
     if (row === from) continue;
@@ -53,23 +54,28 @@ export function sortRows(
     for (const [column, cell] of own) {
       const formula = cells.formula(cell);
       if (formula !== null && row !== from) {
+        const isArray = cell.child('f')?.get('t') === 'array';
         cell.child('f')?.remove();
-        cell.prepend(new XmlElement('f').append(escapeXml(movedFormula(formula, row - from, 0, true))));
+        const moved = new XmlElement('f').append(escapeXml(movedFormula(formula, row - from, 0, true)));
+        cell.prepend(isArray ? moved.set('t', 'array').set('ref', cellName({ row, column })) : moved);
       }
       cells.place({ row, column }, cell);
     }
   }
 }
 
+interface Key {
+  readonly kind: number;
+  readonly value: CellValue;
+}
+
+const keyOf = (cells: SheetCells, cell: XmlElement | undefined): Key => ({
+  kind: kindOf(cells, cell),
+  value: cells.value(cell ?? null),
+});
+
 /** Numbers, texts, truths, errors; empty cells always come last. */
-function compare(
-  cells: SheetCells,
-  one: XmlElement | undefined,
-  other: XmlElement | undefined,
-  descending: boolean,
-): number {
-  const [left, right] = [one, other].map((cell) => ({ kind: kindOf(cells, cell), value: cells.value(cell ?? null) }));
-  if (!left || !right) return 0;
+function compare(left: Key, right: Key, descending: boolean): number {
   if (left.kind === EMPTY || right.kind === EMPTY) return left.kind - right.kind;
   const order = left.kind - right.kind || compareValues(left.value, right.value);
   return descending ? -order : order;

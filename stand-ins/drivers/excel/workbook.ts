@@ -1,5 +1,6 @@
 import { openMainPart, type PackageParts } from '../files/package-parts.ts';
-import { type XmlElement, xml } from '../files/xml-tree.ts';
+import { escapeXml, XmlElement, xml } from '../files/xml-tree.ts';
+import { type CellArea, columnName } from './addresses.ts';
 import { CellLooks } from './cell-looks.ts';
 import { SheetCells } from './sheet-cells.ts';
 import { THEME, THEME_TYPE } from './theme.ts';
@@ -9,6 +10,13 @@ const RELATIONS = 'http://schemas.openxmlformats.org/officeDocument/2006/relatio
 const TYPES = 'application/vnd.openxmlformats-officedocument.spreadsheetml';
 const SHEET_TYPE = `${TYPES}.worksheet+xml`;
 const STYLES_TYPE = `${TYPES}.styles+xml`;
+
+const FILTERED = '_xlnm._FilterDatabase';
+/** Excel takes the parts of a workbook in this order only. */
+const WORKBOOK_ORDER =
+  'fileVersion fileSharing workbookPr workbookProtection bookViews sheets functionGroups externalReferences definedNames calcPr oleSize customWorkbookViews pivotCaches webPublishing fileRecoveryPr webPublishObjects extLst'.split(
+    ' ',
+  );
 
 export interface Sheet {
   readonly name: string;
@@ -29,6 +37,12 @@ export interface Workbook {
   readonly activeSheet: string | null;
   find(name: string): Sheet | null;
   addSheet(name: string): void;
+  /** Whether a filter hides rows of the sheet, or of a table in it. */
+  isFiltered(sheet: Sheet): boolean;
+  /** Names the area that a filter works in: programs take its hidden rows for hidden by hand otherwise. */
+  nameFiltered(sheet: Sheet, area: CellArea): void;
+  /** Has Excel calculate everything anew as soon as it opens the file. */
+  calculateWhenOpened(): void;
   /** Charts take their colours from the workbook's theme: without one some programs draw them white on white. */
   ensureTheme(): void;
   toBytes(): Promise<Buffer>;
@@ -75,6 +89,26 @@ export async function openWorkbook(contents: Buffer): Promise<Workbook> {
       const element = xml('<sheet/>').set('name', name).set('sheetId', sheetId);
       list.append(element.set('r:id', parts.relate(main, 'worksheet', part)));
       open(element);
+    },
+    isFiltered({ part, cells }) {
+      const tables = parts
+        .relations(part)
+        .flatMap(({ type, part: table }) => (type === 'table' && table ? [table] : []));
+      const filters = [cells.root, ...tables.map((table) => parts.xml(table))].map((one) => one.child('autoFilter'));
+      return filters.some((filter) => filter?.child('filterColumn'));
+    },
+    nameFiltered({ name }, { top, left, bottom, right }) {
+      const names = root.child('definedNames') ?? root.appendInOrder(new XmlElement('definedNames'), WORKBOOK_ORDER);
+      const place = String(list.elements.findIndex((sheet) => sheet.get('name') === name));
+      const isSame = (one: XmlElement) => one.get('name') === FILTERED && one.get('localSheetId') === place;
+      names.elements.find(isSame)?.remove();
+      const address = `'${name.replaceAll("'", "''")}'!$${columnName(left)}$${top}:$${columnName(right)}$${bottom}`;
+      const element = new XmlElement('definedName').set('name', FILTERED).set('localSheetId', place).set('hidden', 1);
+      names.append(element.append(escapeXml(address)));
+    },
+    calculateWhenOpened() {
+      const calculation = root.child('calcPr') ?? root.appendInOrder(new XmlElement('calcPr'), WORKBOOK_ORDER);
+      calculation.set('fullCalcOnLoad', 1);
     },
     ensureTheme() {
       if (!parts.related(main, 'theme'))

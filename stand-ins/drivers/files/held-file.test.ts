@@ -1,4 +1,4 @@
-import { mkdtemp, readdir, utimes, writeFile } from 'node:fs/promises';
+import { mkdtemp, readdir, readFile, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -11,4 +11,16 @@ test('what a killed save left beside a document goes when one is opened there, a
   await utimes(join(folder, left), 0, 0);
   await holdFile(join(folder, document));
   expect((await readdir(folder)).sort()).toEqual([underWay, document]);
+});
+
+test('of programs that save at once one writes, and the others hear that the file has changed', async () => {
+  const path = join(await mkdtemp(join(tmpdir(), 'held-')), 'Договор.docx');
+  await writeFile(path, 'old');
+  for (let round = 0; round < 20; round += 1) {
+    const programs = await Promise.all([1, 2, 3].map(() => holdFile(path)));
+    const texts = programs.map((_, index) => `${round} ${index}`);
+    const outcomes = await Promise.all(programs.map((program, index) => program.replace(Buffer.from(texts[index]!))));
+    expect(outcomes.toSorted()).toEqual(['changed', 'changed', 'written']);
+    expect(await readFile(path, 'utf8')).toBe(texts[outcomes.indexOf('written')]);
+  }
 });

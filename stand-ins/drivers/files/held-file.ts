@@ -1,6 +1,7 @@
-import { randomBytes } from 'node:crypto';
-import { access, constants, open, readdir, readFile, realpath, rename, rm, stat } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { createHash, randomBytes } from 'node:crypto';
+import { access, constants, open, readdir, readFile, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 
 /** A file that a driver holds open: the driver's copy, and what other programs make of it meanwhile. */
 export interface HeldFile {
@@ -22,6 +23,37 @@ const LEFT_AFTER_MS = 60_000;
 
 /** Where a file is written before it takes its place in the folder. */
 export const newDraft = (folder: string) => join(folder, `.~${randomBytes(8).toString('hex')}.tmp`);
+
+/** No comparison takes so long. */
+const LOCK_LEFT_AFTER_MS = 5000;
+
+/** Lets one program at a time compare a file with what it knows and put another in its place. */
+async function alone<Result>(file: string, task: () => Promise<Result>): Promise<Result> {
+  const name = createHash('sha256').update(basename(file)).digest('hex').slice(0, 16);
+  // Named as a draft, it goes like one when its program is killed.
+  const lock = join(dirname(file), `.~${name}.tmp`);
+  for (;;) {
+    const isOurs = await writeFile(lock, '', { flag: 'wx' }).then(
+      () => true,
+      (error: NodeJS.ErrnoException) => {
+        if (error.code === 'EEXIST') return false;
+        throw error;
+      },
+    );
+    if (isOurs) break;
+    const age = await stat(lock).then(
+      ({ mtimeMs }) => Date.now() - mtimeMs,
+      () => 0,
+    );
+    if (age > LOCK_LEFT_AFTER_MS) await rm(lock, { force: true });
+    else await pause(10);
+  }
+  try {
+    return await task();
+  } finally {
+    await rm(lock, { force: true });
+  }
+}
 
 /** What a save that was killed has left between the person's documents. */
 async function removeLeftDrafts(folder: string): Promise<void> {
@@ -68,10 +100,12 @@ export async function holdFile(path: string): Promise<HeldFile> {
         } finally {
           await draft.close();
         }
-        if (await refresh()) return 'changed';
-        await rename(beside, file);
-        contents = Buffer.from(next);
-        return 'written';
+        return await alone(file, async () => {
+          if (await refresh()) return 'changed';
+          await rename(beside, file);
+          contents = Buffer.from(next);
+          return 'written';
+        });
       } finally {
         await rm(beside, { force: true });
       }

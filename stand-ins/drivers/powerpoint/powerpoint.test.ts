@@ -5,7 +5,9 @@ import JSZip from 'jszip';
 import { afterAll, expect, onTestFinished, test } from 'vitest';
 import type { PresentationOperation } from '../../../src/contract/presentation-driver.ts';
 import { closeDrawingBrowser } from '../files/drawing-browser.ts';
+import { xml } from '../files/xml-tree.ts';
 import { powerpoint } from './powerpoint.ts';
+import { replaceText } from './text-body.ts';
 
 const SAMPLE = resolve(import.meta.dirname, '../samples/Экскурсии.pptx');
 const [TITLE_SLIDE, LIST_SLIDE, TABLE_SLIDE, STEPS_SLIDE, NEW_SLIDE] = [256, 257, 258, 259, 260];
@@ -148,6 +150,17 @@ test('a corrected passage keeps the look of all that stands around it', async ()
     const expected = unfit === 'новы' ? 'Группы\nстали' : unfit;
     expect(await replace(expected, '')).toMatchObject({ status: 'stopped', failed: { code: 'text_mismatch' } });
   }
+});
+
+test('a passage over the end of a line leaves the next line at its level', () => {
+  const line = (level: number, text: string) => `<a:p><a:pPr lvl="${level}"/><a:r><a:t>${text}</a:t></a:r></a:p>`;
+  const body = xml(`<p:txBody>${line(0, 'Один')}${line(1, 'Два')}${line(2, 'Три')}</p:txBody>`);
+  replaceText(body, 'н\nДва\nТ', 'н.\nДва.\nТ');
+  expect(Array.from(body.descendants('a:p'), (one) => [one.child('a:pPr')?.get('lvl'), one.text])).toEqual([
+    ['0', 'Один.'],
+    ['1', 'Два.'],
+    ['2', 'Три'],
+  ]);
 });
 
 test('shapes are added, joined, moved with their lines and deleted', async () => {

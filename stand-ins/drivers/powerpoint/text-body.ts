@@ -88,7 +88,9 @@ export function replaceText(body: XmlElement, expected: string, replacement: str
   for (const [index, line] of lines.entries()) {
     if (index > 0) {
       const next = xml('<a:p></a:p>');
-      const properties = paragraph.child('a:pPr');
+      // A line that stood there keeps its level.
+      const model = (index === lines.length - 1 ? null : passed[index - 1]) ?? passed.at(-1) ?? paragraph;
+      const properties = model.child('a:pPr');
       if (properties) next.append(properties.clone());
       paragraph.after(next);
       paragraph = next;

@@ -223,7 +223,9 @@ export class EditSession {
       return;
     }
     // Nothing follows into which a refused paragraph could vanish: so the new one takes over the end that was there.
-    const before = paragraphLookOf(element);
+    // Where this end has a pending look of ours, a refusal of everything has to lead to the one before.
+    const pending = propertiesOf(element).child('w:pPrChange');
+    const before = (isOwn(pending) ? pending?.child('w:pPr')?.clone() : null) ?? paragraphLookOf(element);
     const oldEnd = endProperties(element);
     end.prepend(...oldEnd.elements.filter(({ name }) => name === 'w:ins' || name === 'w:del'));
     oldEnd.prepend(this.#sign(new XmlElement('w:ins')));

@@ -161,6 +161,16 @@ test.each(CHANGES)('$name waits for the person, and can be taken back', async ({
   expect(untouched).not.toMatch(marks);
 });
 
+test('no look of ours stays at the end of the document when two batches are refused', async () => {
+  const sample = await openSample();
+  const heading = { op: 'insert_paragraph', expected: '', position: 'after', style: 'heading1' } as const;
+  await sample.edit(LAST, 'approved', { ...heading, expected: 'Каждая', text: 'Подписи' });
+  await sample.edit('Подписи', 'own', { ...heading, expected: 'Подписи', text: 'Приложения' });
+  const looks = (await sample.part('word/document.xml')).match(/<w:pPrChange .*?<\/w:pPrChange>/g);
+  expect(looks).toHaveLength(2);
+  expect(looks?.filter((look) => !look.includes('<w:pStyle w:val="Normal"/>'))).toEqual([]);
+});
+
 test('new text has the look of the text that it replaces', async () => {
   const sample = await openSample();
   await sample.edit(PAYMENT, 'approved', {
