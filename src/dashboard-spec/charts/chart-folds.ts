@@ -23,7 +23,9 @@ const folded = (count: number) => `${count} smallest folded into «${OTHER_BUCKE
 
 /** Leaves out what can't stand together in one mark, and tells why. */
 function hidden(chart: ShownChart, missing: readonly string[], of: number, values: readonly string[]): string {
-  chart.drawn = { shown: of - missing.length, of, missing: [...missing] };
+  // Of bars, these are counted; of lines, those without a say are missing, too.
+  const before = LINE_CHART_TYPES.has(chart.type) ? (chart.drawn?.missing ?? []) : [];
+  chart.drawn = { shown: of - missing.length, of: of + before.length, missing: [...before, ...missing] };
   const isCut = chart.counted?.cut && values.every((id) => addsUp(chart, id));
   return `${missing.length} smallest hidden (${isCut ? 'the slice is cut, so their sum is not known' : 'their values do not add up'})`;
 }

@@ -33,7 +33,8 @@ const counted = (given: ShownChart, sums: readonly string[], more: Partial<Count
 
 const shown = (given: ShownChart) => {
   const { chart: mended, repaired, errors, reasons } = applyChartRules(given);
-  return { type: mended.type, enc: mended.enc, rows: mended.data.rows, repaired, errors, reasons };
+  const { type, enc, drawn } = mended;
+  return { type, enc, drawn, rows: mended.data.rows, repaired, errors, reasons };
 };
 
 const months = ['2025-01', '2025-02', '2025-03'];
@@ -256,10 +257,16 @@ test('columns in the wrong place are moved', () => {
   expect(shown(as('scatter', points, { size: 's' })).type).toBe('bubble');
 });
 
-test('series that say nothing are dropped, plans stay', () => {
-  const series = (columns: Record<string, Cell[]>) => {
+test('who draws a slice over exact times hears of the grain', () => {
+  const exact = as('line', byMonth, {}, [['2024-02-05T10:30:00Z', 1, 2]]);
+  const [told] = shown(counted(exact, ['a', 'b'])).errors;
+  expect(told).toContain('rows[0] has "2024-02-05T10:30:00Z"; in its slice, give the group a "grain"');
+});
+
+test('series that say nothing are dropped and told, plans stay', () => {
+  const series = (columns: Record<string, Cell[]>, semantic: Semantic = MONEY) => {
     const ids = Object.keys(columns);
-    const semantics = Object.fromEntries([['m', MONTH], ...ids.map((id) => [id, MONEY] as const)]);
+    const semantics = Object.fromEntries([['m', MONTH], ...ids.map((id) => [id, semantic] as const)]);
     const rows = ['2021', '2022', '2023', '2024', '2025'].map((year, row) => [
       year,
       ...ids.map((id) => columns[id]?.[row] ?? null),
@@ -269,12 +276,15 @@ test('series that say nothing are dropped, plans stay', () => {
   const a = [1, 2, 3, 4, 5];
   expect(series({ a, b: [5, 5, null, 5], c: [7], plan_2024: [9, 9, 9, 9, 9], zero: [0, 0, 0, 0, 0] })).toMatchObject({
     enc: { y: ['a', 'plan_2024', 'zero'] },
+    drawn: { shown: 3, of: 5, missing: ['b', 'c'] },
     repaired: [
       'column "b" dropped: it holds one value, 5, in every row',
       'column "c" dropped: 80% of its cells are empty',
     ],
   });
   expect(series({ b: [5, 5, 5], c: [7] })).toMatchObject({ enc: { y: ['b', 'c'] }, repaired: [] });
+  const many = Object.fromEntries(Array.from({ length: 8 }, (_, line) => [`line${line}`, [line + 1, 0]]));
+  expect(series({ ...many, rent: [5, 5, 5] }, PERCENT).drawn).toEqual({ shown: 7, of: 9, missing: ['rent', 'line0'] });
 });
 
 test('totals are no parts', () => {

@@ -35,6 +35,8 @@ export function dropWeakSeries(chart: ShownChart): string[] {
   const kept = series.filter((id) => !weak.has(id));
   if (weak.size === 0 || kept.length === 0) return [];
   setY(chart, kept);
+  const missing = [...weak.keys()].map((id) => titleOfColumn(chart, id));
+  chart.drawn = { shown: kept.length, of: series.length, missing };
   return [...weak.values()];
 }
 

@@ -30,6 +30,8 @@ export const CORRELATION_MIN = -1;
 export const CORRELATION_MAX = 1;
 const BOXPLOT_STATS = ['min', 'q1', 'median', 'q3', 'max'];
 
+const EXACT_TIME = /^\d{4}-\d\d-\d\d[T ]\d\d:/;
+
 function timeAxis(chart: ShownChart) {
   const { type, enc } = chart;
   if (semanticTypeOf(chart, enc.x) !== 'date') {
@@ -43,7 +45,12 @@ function timeAxis(chart: ShownChart) {
     );
   }
   const found = wrongCell(chart, enc.x, (cell) => !isDateValue(cell));
-  return found && `date column "${enc.x}" ${found}; use ISO YYYY, YYYY-MM, YYYY-MM-DD or YYYY-Qn`;
+  const areTimes = cellsOf(chart, enc.x).every((cell) => isDateValue(cell) || EXACT_TIME.test(String(cell)));
+  const advice =
+    chart.counted && areTimes
+      ? 'in its slice, give the group a "grain": "day", "week", "month", "quarter" or "year"'
+      : 'use ISO YYYY, YYYY-MM, YYYY-MM-DD or YYYY-Qn';
+  return found && `date column "${enc.x}" ${found}; ${advice}`;
 }
 
 function numericAxis(chart: ShownChart) {

@@ -40,6 +40,7 @@ test('a text that says itself what is counted takes the place of the unit', () =
   expect(fitToText(5, TONNES, ' товара')).toEqual({ semantic: { t: 'number' }, after: ' товара' });
 });
 
+const MILLIONS: Semantic = { t: 'number', unit: 'млн ₽' };
 const ORDERS: Semantic = { t: 'count', unit: 'заказ' };
 const THOUSANDS: Semantic = { t: 'number', unit: 'тыс. руб.' };
 
@@ -54,6 +55,12 @@ test.each<[value: number, semantic: Semantic, after: string, shown: Semantic, fi
     [12.3, money('RUB'), ' млн ₽', { t: 'money' }, ' млн ₽', 'млн'],
     [999, ORDERS, ' тысяч заказов', { t: 'count' }, ' тысяч заказов', 'тысяч'],
     [12_345, THOUSANDS, ' тыс. руб. за год', THOUSANDS, ' за год', null],
+    [1235, MILLIONS, ' против плана', MILLIONS, ' против плана', null],
+    [1235, MILLIONS, ' рублей против плана', MILLIONS, ' против плана', null],
+    [1235, MILLIONS, ' миллионов рублей', { t: 'number' }, ' миллионов рублей', null],
+    [1235, THOUSANDS, ' млн руб. за год', THOUSANDS, ' за год', null],
+    [1235, THOUSANDS, ' руб.', THOUSANDS, '', null],
+    [12, { t: 'count', unit: 'тыс. чел.' }, ' человек в год', { t: 'count', unit: 'тыс. чел.' }, ' в год', null],
     [12, { t: 'percent' }, ' тысяч', { t: 'percent' }, ' тысяч', null],
   ],
 )('%d as %j before «%s» is shown as %j, and «%s» is left', (value, semantic, after, shown, fitted, doubtful) => {

@@ -1,3 +1,4 @@
+import { scaleOfUnit, scaleWord, type WrittenScale } from '../scale-words.ts';
 import type { Semantic } from '../spec-fields.ts';
 import { AMOUNT_SEMANTIC_TYPES } from '../vocabulary.ts';
 
@@ -26,35 +27,8 @@ export function doubtfulScale(value: number, semantic: Semantic, after: string):
   return scale && isBelow(value, scale) ? scale.word.trim() : null;
 }
 
-interface WrittenScale {
-  readonly step: number;
-  /** With the blanks before it. */
-  readonly word: string;
-}
-
-/** A full stop before a small letter or a sign ends no sentence, so it belongs to the word. */
-const STOP = String.raw`(?:\.(?=\s*(?:\p{Ll}|\p{Sc}|[A-Z]{3}(?!\p{L}))))?`;
-const SCALES = [
-  [1e3, 'тыс|тысяч[аиу]?'],
-  [1e6, 'млн|миллион(?:а|ов)?'],
-  [1e9, 'млрд|миллиард(?:а|ов)?'],
-  [1e12, 'трлн|триллион(?:а|ов)?'],
-] as const;
-const SCALE_WORDS = SCALES.map(([step, words]) => ({
-  step,
-  pattern: new RegExp(String.raw`^\s*(?:${words})(?!\p{L})${STOP}`, 'u'),
-}));
-
-function scaleAfter(semantic: Semantic, text: string): WrittenScale | null {
-  const unit = 'unit' in semantic ? (semantic.unit ?? '') : '';
-  // A column in «тыс. руб.» says itself what its numbers are.
-  if (!AMOUNT_SEMANTIC_TYPES.has(semantic.t) || SCALE_WORDS.some(({ pattern }) => pattern.test(unit))) return null;
-  for (const { step, pattern } of SCALE_WORDS) {
-    const word = pattern.exec(text)?.[0];
-    if (word) return { step, word };
-  }
-  return null;
-}
+const scaleAfter = (semantic: Semantic, text: string) =>
+  AMOUNT_SEMANTIC_TYPES.has(semantic.t) && !scaleOfUnit(semantic) ? scaleWord(text) : null;
 
 /** From here on numbers are written with a scale word of their own. */
 const SCALED_FROM = 1e6;
@@ -117,9 +91,27 @@ function fitCountedUnit(semantic: Extract<Semantic, { unit?: unknown }>, after: 
   const withoutStop = (text: string) => (isAbbreviated ? text.replace(/^\.(?!\.)/, '') : text);
   const rest = withoutWord(after, unit) ?? (isAbbreviated ? withoutWord(after, unit.slice(0, -1)) : null);
   if (rest !== null) return { semantic, after: withoutStop(rest) };
+  const scale = scaleOfUnit(semantic);
+  if (scale) {
+    const written = scaleWord(after);
+    if (written?.step === scale.step) return { semantic: withoutUnit(semantic), after };
+    const counted = unit.slice(scale.word.length).replace(/^\./, '').trim();
+    return { semantic, after: withoutStop(withoutCounted(after.slice(written?.word.length ?? 0), counted)) };
+  }
   const [, word] = /^\s+(\p{L}{3,})/u.exec(after) ?? [];
   if (word && !NOT_COUNTED.has(word.toLowerCase())) return { semantic: withoutUnit(semantic), after };
   return { semantic, after: withoutStop(after) };
+}
+
+const CURRENCIES = ['RUB', ...CURRENCY_WORDS.keys()];
+
+/** Takes away what a text repeats of a unit behind its scale word: «руб.» or «рублей», «чел.» or «человек». */
+function withoutCounted(text: string, counted: string): string {
+  const currency = CURRENCIES.find((code) => /^\.?$/.test(withoutCurrency(counted, code)));
+  if (counted === '') return text;
+  if (currency) return withoutCurrency(text, currency);
+  const [, stem] = /^(\p{L}{2,})\.$/u.exec(counted) ?? [];
+  return stem ? text.replace(new RegExp(String.raw`^\s*${stem}\p{L}*`, 'u'), '') : (withoutWord(text, counted) ?? text);
 }
 
 function withoutWord(text: string, word: string): string | null {

@@ -195,6 +195,26 @@ test('a very long table keeps its columns in line, however wide its later rows a
   expect(rows.at(-1)?.offsetHeight).toBe(rows.at(-30)?.offsetHeight);
 });
 
+test('once it is complete, a wide table has the whole line, and who reads in it keeps their place', () => {
+  const text = 'Покупатель оплачивает товар в течение 30 календарных дней с даты подписания накладной';
+  const row = `| 4.2 | 1 235 млн ₽ | ${text} | ${text} | ${text} |\n`;
+  const table = `| № | Сумма | Наша | Их | Итог |\n|---|---:|---|---|---|\n${row.repeat(20)}`;
+  const place = answer().appendChild(document.createElement('div'));
+  place.style.cssText = 'width: 44rem; height: 20rem; overflow-y: auto';
+  root = createRoot(place);
+  show(table, true);
+  place.scrollTop = 1000;
+  const cells = () => Array.from(place.querySelectorAll('td'), (cell) => cell.getBoundingClientRect());
+  const read = cells().findIndex(({ bottom }) => bottom > place.getBoundingClientRect().top);
+  const { top, height } = cells()[read]!;
+  show(table);
+  expect(cells()[read]?.height).toBeLessThan(height);
+  expect(Math.abs(cells()[read]!.top - top)).toBeLessThan(2);
+  const scrolled = place.querySelector('.answer-table > div')!;
+  expect(scrolled.scrollWidth).toBe(scrolled.clientWidth);
+  expect(scrolled.clientWidth).toBeGreaterThan(answer().clientWidth - 4);
+});
+
 test('a web link opens outside, and a cell link in Excel, which may refuse', async () => {
   main.answers = {
     browserOpenLinkOutside: () => null,
@@ -234,6 +254,12 @@ test('code gets its colours before one scrolls to it, and is copied as it was wr
   await expect.poll(() => answer().querySelector('.text-code-keyword')?.textContent).toBe('return ');
   await userEvent.click(page.getByRole('button', { name: 'Копировать' }));
   expect(write).toHaveBeenCalledWith('return 1  # *раз*');
+});
+
+test('code that is wider than its place can be scrolled by the keyboard, and is no stop on its way otherwise', async () => {
+  show(`\`\`\`text\n${'длинная строка '.repeat(99)}\n\`\`\`\n\n\`\`\`text\nстрока\n\`\`\``);
+  const stops = () => Array.from(answer().querySelectorAll('pre'), ({ tabIndex }) => tabIndex);
+  await expect.poll(stops).toEqual([0, -1]);
 });
 
 test('fresh words fade in, unless the person wants fewer movements', async () => {

@@ -20,7 +20,7 @@ export const CommandGroup = createPiece(
   'command-group',
   '**:[[cmdk-group-heading]]:px-2.5 **:[[cmdk-group-heading]]:pt-2 **:[[cmdk-group-heading]]:pb-1 **:[[cmdk-group-heading]]:text-caption **:[[cmdk-group-heading]]:font-medium **:[[cmdk-group-heading]]:text-muted-foreground',
 );
-export const CommandSeparator = createPiece(Primitive.Separator, 'command-separator', '-mx-1.5 my-1.5 h-px bg-border');
+const Separator = createPiece(Primitive.Separator, 'command-separator', '-mx-1.5 my-1.5 h-px bg-border');
 export const CommandItem = createPiece(
   Primitive.Item,
   'command-item',
@@ -38,4 +38,9 @@ export function CommandInput(props: ComponentProps<typeof Primitive.Input>) {
 
 export function CommandList(props: ComponentProps<typeof Primitive.List>) {
   return <List label="Варианты" {...props} />;
+}
+
+/** For the eye alone: in a list of options nothing else has a place. */
+export function CommandSeparator(props: ComponentProps<typeof Primitive.Separator>) {
+  return <Separator aria-hidden="true" {...props} />;
 }

@@ -37,7 +37,7 @@ async function openModel(options?: Parameters<typeof openTestBox>[0]) {
   return { ...opened, token, ask };
 }
 
-const TOOLS = ['read', 'write', 'question', 'task', 'todowrite', 'run_python'].map((name) => ({
+const TOOLS = ['read', 'write', 'question', 'task', 'todowrite', 'run_python', 'deferred_task_create'].map((name) => ({
   type: 'function',
   function: { name, parameters: { type: 'object' } },
 }));
@@ -95,6 +95,31 @@ test('what a person writes decides what the model does', async () => {
       'Спроси меня',
       { calls: [{ name: 'question', args: { questions: [expect.objectContaining({ header: 'Отчёт' })] } }] },
     ],
+    [
+      'Через 2 часа напомни, пожалуйста, позвонить клиенту.',
+      {
+        calls: [
+          {
+            name: 'deferred_task_create',
+            args: expect.objectContaining({ title: 'Позвонить клиенту', inMinutes: 120 }),
+          },
+        ],
+      },
+    ],
+    [
+      'каждое утро проверяй почту',
+      {
+        calls: [
+          {
+            name: 'deferred_task_create',
+            args: expect.objectContaining({ title: 'Проверяй почту', cron: '0 9 * * *' }),
+          },
+        ],
+      },
+    ],
+    ['Напомни о встрече', { calls: [], text: expect.stringMatching(/^Когда напомнить/) }],
+    ['Каждое утро у нас планёрка', { calls: [], text: expect.stringMatching(/^Понятно/) }],
+    ['Сработала отложенная задача «Позвонить».\n\nНапоминание: Позвонить', { text: 'Напоминаю: Позвонить.' }],
     [
       'Подзадача — вызови read {}',
       { calls: [{ name: 'task', args: expect.objectContaining({ prompt: 'вызови read {}' }) }] },

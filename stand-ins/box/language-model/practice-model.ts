@@ -11,6 +11,7 @@ import { inWords, longText, type Piece, say } from './piece.ts';
 import { practiceAnswer, summaryAskedFor, tellPage, tellResults } from './practice-answer.ts';
 import { readFoundFile } from './read-found-file.ts';
 import { readTurn, type Surroundings, type Turn } from './read-turn.ts';
+import { ASKS_FOR_LATER, REMINDER, schedule } from './schedule.ts';
 import { readSpokenCalls } from './spoken-calls.ts';
 import { type Move, noSuchTool, type Work, workThrough } from './work-through.ts';
 
@@ -86,6 +87,8 @@ const RULES: readonly Rule[] = [
     when: command('(?:(?:по)?считай(?:те)?|вычисли(?:те)?|сколько будет)(?=\\P{L}*\\d\\P{L}*$)'),
     answer: compute,
   },
+  { when: command(ASKS_FOR_LATER), answer: (_rest, turn) => schedule(turn) },
+  { when: new RegExp(`^${REMINDER}`), answer: (rest) => say(`Напоминаю: ${rest}.`) },
   { when: command('вс[её] сразу'), answer: (_rest, turn) => workThrough(turn, EVERYTHING) },
   { when: command('дашборд'), answer: makeDashboard },
   { when: command('столбц\\p{L}*(?= по регионам)'), answer: (_rest, turn) => addRegions(turn) },

@@ -1,6 +1,7 @@
 import { memo, use, useMemo, useRef } from 'react';
 import { CopyButton } from '../../kit/copy-button.tsx';
 import { copyToClipboard } from '../../kit/copy-to-clipboard.ts';
+import { useKeyboardScroll } from '../../kit/use-keyboard-scroll.ts';
 import { useSeen } from '../../kit/use-seen.ts';
 import { useLater } from '../../state/later.ts';
 import { AnswerContext } from '../answer-context.ts';
@@ -36,6 +37,8 @@ function CodeText({ info, code: lifted, open }: AnswerCodeProps) {
   const code = lifted.includes('embedded-picture-') ? putPicturesBack(lifted, use(AnswerContext).pictures) : lifted;
   const place = useRef<HTMLElement>(null);
   const seen = useSeen(place);
+  const lines = useRef<HTMLElement>(null);
+  useKeyboardScroll(lines);
   const language = languageOf(info);
   const grammar = useLater(seen ? grammarOf(language) : null);
   const read = useMemo(() => createCodeReader(grammar), [grammar]);
@@ -46,7 +49,7 @@ function CodeText({ info, code: lifted, open }: AnswerCodeProps) {
         <CopyButton label="Копировать" disabled={open} copy={() => copyToClipboard(code.trimEnd())} />
       </figcaption>
       <pre>
-        <code>
+        <code ref={lines}>
           {read(code).map((chunk, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: growing code never moves a line
             <Chunk key={index} chunk={chunk} />

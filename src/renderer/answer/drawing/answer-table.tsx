@@ -2,16 +2,27 @@ import { type ReactNode, use, useLayoutEffect, useRef } from 'react';
 import { escapeHtml } from '../../../shared/escape-html.ts';
 import { CopyButton } from '../../kit/copy-button.tsx';
 import { copyRichToClipboard } from '../../kit/copy-to-clipboard.ts';
+import { useKeyboardScroll } from '../../kit/use-keyboard-scroll.ts';
 import { AnswerContext } from '../answer-context.ts';
 
 export function AnswerTable({ children }: { readonly children: ReactNode }) {
   const table = useRef<HTMLTableElement>(null);
+  useKeyboardScroll(table);
   const frame = useRef<HTMLDivElement>(null);
   const { growing } = use(AnswerContext);
   // Each time that a row has come.
   useLayoutEffect(() => {
     if (table.current && frame.current) fixColumns(table.current, frame.current);
   });
+  const hasGrown = useRef(false);
+  useLayoutEffect(() => {
+    hasGrown.current ||= growing;
+    if (!table.current || !frame.current || frame.current.dataset.long !== undefined) return;
+    const { dataset } = frame.current;
+    if (growing) delete dataset.whole;
+    else if (hasGrown.current) keepPlace(table.current, () => (dataset.whole = ''));
+    else dataset.whole = '';
+  }, [growing]);
 
   async function copy() {
     if (!table.current) return false;
@@ -52,6 +63,24 @@ function fixColumns(table: HTMLTableElement, frame: HTMLElement): void {
 
 const widthsOf = (row: HTMLTableRowElement | undefined) =>
   Array.from(row?.cells ?? [], (cell) => Math.ceil(cell.getBoundingClientRect().width));
+
+/** Whoever reads in the middle of a table has the same row before them when its columns change. */
+function keepPlace(table: HTMLTableElement, change: () => void): void {
+  const scroller = scrollerOf(table);
+  const edge = scroller?.getBoundingClientRect().top ?? 0;
+  const isWithin = table.getBoundingClientRect().top < edge && table.getBoundingClientRect().bottom > edge;
+  const row = isWithin && Array.from(table.rows).find((one) => one.getBoundingClientRect().bottom > edge);
+  const top = row ? row.getBoundingClientRect().top : 0;
+  change();
+  if (row) scroller?.scrollBy({ top: row.getBoundingClientRect().top - top, behavior: 'instant' });
+}
+
+/** What moves the element up and down. */
+function scrollerOf({ parentElement: parent }: Element): Element | null {
+  if (!parent) return null;
+  const hasMore = parent.scrollHeight > parent.clientHeight;
+  return hasMore && /auto|scroll/.test(getComputedStyle(parent).overflowY) ? parent : scrollerOf(parent);
+}
 
 /** The texts of a drawn table, its header first. */
 function readTable(table: HTMLTableElement): readonly (readonly string[])[] {

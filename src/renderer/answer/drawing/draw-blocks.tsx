@@ -18,10 +18,12 @@ interface BlockLook {
 export function drawBlocks(tokens: readonly Token[], { grows, fades, openFence }: BlockLook): ReactNode {
   const last = tokens.findLast(({ type, content }) => (type === 'inline' && content) || type === 'tbody_open');
   const growing = grows ? last : undefined;
+  let phrase = '';
   const openCode = openFence ? tokens.findLast(({ type }) => type === 'fence') : undefined;
   return drawTokens(tokens, (token, children, key) => {
     switch (token.type) {
       case 'inline':
+        phrase = token.content;
         return <Phrase key={key} text={token.content} grows={token === growing} fades={fades} />;
       case 'fence':
       case 'code_block':
@@ -58,10 +60,24 @@ export function drawBlocks(tokens: readonly Token[], { grows, fades, openFence }
         );
       case 'paragraph_open':
         return token.hidden ? <Fragment key={key}>{children}</Fragment> : <p key={key}>{children}</p>;
+      case 'td_open':
+        return drawElement(token, children, key, breakingOf(phrase));
       default:
         return drawElement(token, children, key);
     }
   });
+}
+
+/** «−1 235 млн ₽», «12 мая 2025». */
+const FIGURE = /^[^\p{L}\d]{0,3}\d[\d\s.,:/–−-]*(?:\S{1,9}(?:\s\S{1,5})?)?$/u;
+const MOST_FIGURE_CHARS = 20;
+const LONG_WORD = /\S{25}/;
+
+/** A cell with a figure never breaks, which would part it from its unit; an address or a file name may, anywhere. */
+function breakingOf(phrase: string): 'never' | 'anywhere' | undefined {
+  const text = phrase.replace(/[*_`]+/g, '');
+  if (text.length <= MOST_FIGURE_CHARS && FIGURE.test(text)) return 'never';
+  return LONG_WORD.test(text) ? 'anywhere' : undefined;
 }
 
 interface RowsProps extends Pick<BlockLook, 'grows' | 'fades'> {
@@ -73,10 +89,10 @@ const Rows = memo(function Rows({ rows, ...look }: RowsProps) {
   return <tbody>{drawBlocks(rows, { ...look, openFence: false })}</tbody>;
 });
 
-function drawElement(token: Token, children: readonly ReactNode[], key: number): ReactNode {
+function drawElement(token: Token, children: readonly ReactNode[], key: number, breaking?: string): ReactNode {
   const start = token.attrGet('start') ?? undefined;
   const align = /text-align:(\w+)/.exec(String(token.attrGet('style')))?.[1];
-  return createElement(token.tag, { key, start, 'data-align': align }, ...children);
+  return createElement(token.tag, { key, start, 'data-align': align, 'data-breaks': breaking }, ...children);
 }
 
 /** An item of a list; one of a task list has a box, checked or not. */

@@ -1,4 +1,5 @@
 import { type CSSProperties, useLayoutEffect, useRef } from 'react';
+import { keepScrollable } from '../../kit/use-keyboard-scroll.ts';
 import { createLater, useLater } from '../../state/later.ts';
 
 const typesetter = createLater(async () => {
@@ -22,7 +23,10 @@ export function Formula({ tex, display = false }: FormulaProps) {
   const typeset = useLater(typesetter);
   const place = useRef<HTMLSpanElement>(null);
   useLayoutEffect(() => {
-    if (place.current) typeset?.(tex, place.current, display);
+    if (!place.current || !typeset) return;
+    typeset(tex, place.current, display);
+    const { firstElementChild: drawn } = place.current;
+    return display && drawn ? keepScrollable(drawn) : undefined;
   }, [typeset, tex, display]);
   return (
     <span

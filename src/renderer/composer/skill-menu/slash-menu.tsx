@@ -137,7 +137,8 @@ function OpenSlashMenu({
     <Popover open>
       <PopoverAnchor virtualRef={box} />
       <PopoverContent
-        role="presentation"
+        role="region"
+        aria-label="Навыки"
         side="top"
         align="start"
         sideOffset={8}

@@ -356,6 +356,12 @@ test('bars over dates are columns, a close range gets an axis of its own, and na
   expect(series[0].endLabel.formatter()).toBe('Цех {c}');
 });
 
+test('on paper, lines carry their numbers, and columns of several series none', () => {
+  const pair = chartOf('line', { x: 'x', y: ['a', 'b'] }, { x: MONTH, a: ROUBLES, b: ROUBLES }, [['2024-01', 1, 2]]);
+  expect(drawn(pair, { print: true }).labels()).toEqual([['1 ₽'], ['2 ₽']]);
+  expect(drawn({ ...pair, type: 'column_time' }, { print: true }).labels()).toEqual([[''], ['']]);
+});
+
 test('bubbles grow with the area, keep their rows and lie smallest on top', () => {
   const rows = [
     ['малый', 1, 1, 1],

@@ -5,8 +5,15 @@ import { nameText } from '../formatting/format-value.ts';
 
 const NAMELESS = 'пусто';
 
+/** The charting library keeps what it knows by name in plain objects: this one would change all of them. */
+const PROTOTYPE = '__proto__';
+const INVISIBLE_JOINER = '\u2060';
+
 /** A line break has no place on an axis. */
-const inOneLine = (text: string) => text.replace(/\s*[\n\r]\s*/g, ' ');
+function inOneLine(text: string): string {
+  const line = text.replace(/\s*[\n\r]\s*/g, ' ');
+  return line === PROTOTYPE ? line + INVISIBLE_JOINER : line;
+}
 
 function nameOf(cell: Cell): string {
   if (cell === null || cell === '') return NAMELESS;

@@ -78,6 +78,7 @@ test('rows without a name are drawn under a word of their own, others in one lin
   const chart = chartOf('donut', { x: 'x', value: 'y' }, XY, [
     ['Юг\nи Кавказ', 1],
     [null, 2],
+    ['__proto__', 3],
   ]);
   const categories = buildCategoryMap({ blocks: [{ kind: 'chart', id: 'a', chart }] });
   const { series } = drawn(chart, { categories });
@@ -86,6 +87,9 @@ test('rows without a name are drawn under a word of their own, others in one lin
   expect(pickedRows(chart, { category: 'пусто' })).toEqual([1]);
   expect(series[0].data[0].name).toBe('Юг и Кавказ');
   expect(pickedRows(chart, { category: 'Юг и Кавказ' })).toEqual([0]);
+  // The charting library would write what it knows of this one into every object of the page.
+  expect(series[0].data[2].name).toBe('__proto__\u2060');
+  expect(pickedRows(chart, { category: series[0].data[2].name })).toEqual([2]);
 });
 
 test('colours tell on which side of zero a value lies, and text on them can be read', () => {

@@ -58,3 +58,10 @@ export function pointOfRows(chart: ShownChart, picked: Iterable<number>): ChartP
     ...(filter.length > 0 && { filter: filter.join(', ') }),
   };
 }
+
+/** The rows that stand at a point. */
+export const rowsAt = (chart: ShownChart, { category, series, value }: ChartPoint): readonly number[] =>
+  [...chart.data.rows.keys()].filter((row) => {
+    const at = pointOfRows(chart, [row]);
+    return at?.category === category && (series === undefined || (at?.series === series && at.value === value));
+  });

@@ -17,7 +17,11 @@ const spec = {
     {
       id: 'regions',
       kind: 'chart',
-      chart: { title: 'По  регионам', provenance: { dataset: 'sales', metrics: ['pieces'] } },
+      chart: {
+        ...{ title: 'По  регионам', type: 'line', enc: { x: 'day', y: 'sum' } },
+        data: { columns: [{ id: 'day' }, { id: 'sum' }], rows: Array.from({ length: 5000 }, (_, day) => [day, 7]) },
+        provenance: { dataset: 'sales', metrics: ['pieces'] },
+      },
     },
     { id: 'note', kind: 'note', text: 'Всего {{total}} ```</document>' },
   ],
@@ -52,6 +56,19 @@ test('a block brings along what its numbers stand on, and none that it lacks', (
     ...{ dataset: null, metrics: [{ id: 'revenue' }], values: { total: value } },
   });
   expect(blockChip(PICTURE, spec, 'gone')).toBe(null);
+});
+
+test('of many rows, the first and the picked one are sent', () => {
+  const shownAt = (category: string) => {
+    const point = { series: 'sum', category, value: 7 };
+    const { block, rowsInAll } = JSON.parse(
+      /```json\n(.*)\n```$/s.exec(textOf(blockChip(PICTURE, spec, 'regions', point)!))![1]!,
+    );
+    return { rows: block.chart.data.rows.map(([day]: [number]) => day), rowsInAll };
+  };
+  const first = Array.from({ length: 50 }, (_, day) => day);
+  expect(shownAt('4000')).toEqual({ rows: [...first, 4000], rowsInAll: 5000 });
+  expect(shownAt('4').rows).toEqual(first);
 });
 
 test('no text of a dashboard ends its code or its document', () => {

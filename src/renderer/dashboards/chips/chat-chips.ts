@@ -4,7 +4,7 @@ import type { ShownBlock, ShownSpec } from '../../../dashboard-spec/shown/shown-
 import { MARKDOWN_MIME, markdownDataUrl } from '../../../shared/markdown-data-url.ts';
 import { BLOCK_CHIP_MIME } from '../../composer/attachments/attachment-chip.tsx';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
-import type { ChartPoint } from '../charts/picked-points.ts';
+import { type ChartPoint, rowsAt } from '../charts/picked-points.ts';
 import { blockTitle, clipTitle } from '../view/plain-text.ts';
 
 /** A version that the model can be pointed at. */
@@ -91,9 +91,11 @@ function modelText({ artifactId, version }: PointedVersion, spec: ShownSpec, blo
     const value = Object.hasOwn(spec.values, id) && spec.values[id];
     return value ? [[id, value] as const] : [];
   });
+  const { sent, rows } = withFewRows(block, point);
   const named = new Set([...(provenance?.metrics ?? []), ...values.map(([, { metric }]) => metric)]);
   const shown = {
-    ...{ artifactId, version, blockId: block.id, block },
+    ...{ artifactId, version, blockId: block.id, block: sent },
+    ...(rows > MOST_ROWS && { rowsInAll: rows }),
     dataset: spec.datasets.find(({ id }) => id === provenance?.dataset) ?? null,
     metrics: spec.metrics.filter(({ id }) => named.has(id)),
     ...(values.length > 0 && { values: Object.fromEntries(values) }),
@@ -106,4 +108,20 @@ function modelText({ artifactId, version }: PointedVersion, spec: ShownSpec, blo
     JSON.stringify(shown, null, 2).replaceAll('`', '\\u0060'),
     '```',
   ].join('\n');
+}
+
+/** Of a longer table, the model is sent its beginning: it stays in the chat with every later message. */
+const MOST_ROWS = 50;
+
+/** A block with its first rows and those at the point, and how many it has in all. */
+function withFewRows(block: ShownBlock, point?: ChartPoint): { readonly sent: ShownBlock; readonly rows: number } {
+  if (block.kind === 'table') {
+    return { sent: { ...block, rows: block.rows.slice(0, MOST_ROWS) }, rows: block.rows.length };
+  }
+  if (block.kind !== 'chart') return { sent: block, rows: 0 };
+  const { chart } = block;
+  const { rows } = chart.data;
+  const later = point ? rowsAt(chart, point).filter((row) => row >= MOST_ROWS) : [];
+  const few = [...rows.slice(0, MOST_ROWS), ...later.slice(0, MOST_ROWS).flatMap((row) => [rows[row] ?? []])];
+  return { sent: { ...block, chart: { ...chart, data: { ...chart.data, rows: few } } }, rows: rows.length };
 }

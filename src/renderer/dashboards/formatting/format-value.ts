@@ -1,3 +1,4 @@
+import { scaleOfUnit } from '../../../dashboard-spec/scale-words.ts';
 import type { Cell } from '../../../dashboard-spec/slices/slice-results.ts';
 import type { Semantic } from '../../../dashboard-spec/spec-fields.ts';
 import { NUMERIC_SEMANTIC_TYPES } from '../../../dashboard-spec/vocabulary.ts';
@@ -43,6 +44,7 @@ export function formatValue(raw: Cell | undefined, semantic: Semantic, { exact, 
   const digits = digitsOf(value, fixed ?? (exact ? (isWhole ? 0 : 2) : undefined));
   const unitInFull = unitOf(semantic, Number(magnitude.toFixed(digits)), false);
   if (exact) return join(formatNumber(value, digits, { sign, trimZeros: semantic.t !== 'money' }), '', unitInFull);
+  if (scaleOfUnit(semantic)) return join(formatNumber(value, digits, { sign }), '', unitInFull);
   const { text, suffix } = abbreviate(value, { sign, digits });
   return join(text, suffix, suffix === '' ? unitInFull : unitOf(semantic, value, true));
 }

@@ -39,6 +39,7 @@ test.each<[unknown, Semantic, string, { exact?: boolean; sign?: boolean }?]>([
   [2.5, ORDERS, '2,5 заказа'],
   [1_500_000, ORDERS, '1,5 млн заказов'],
   [12.3, { t: 'number', unit: 'кг' }, '12,3 кг'],
+  [1_235_000, { t: 'number', unit: 'Тыс. руб.' }, '1 235 000 Тыс. руб.'],
   [12.34, { t: 'percent' }, '12,3%'],
   [12, { t: 'percent' }, '12,0%', { exact: true }],
   [1234.567, { t: 'percent' }, '1 234,57%', { exact: true }],

@@ -93,7 +93,7 @@ export function PictureView({ picture: newest, active, openers, onToChat }: Pict
       >
         <SourceOpenersContext value={openers}>
           <ArtifactChatContext value={onToChat && isPointable ? pointChatAt : null}>
-            <BuildAttemptsContext value={isLatest ? attempts : NO_ATTEMPTS}>
+            <BuildAttemptsContext value={version === picture.version ? attempts : NO_ATTEMPTS}>
               <SourceServices source={source} artifactId={isSaved ? artifactId : null} version={version}>
                 <ErrorBoundary key={version} fallback={<Instead>{UNREADABLE}</Instead>}>
                   <PictureBody source={source} reading={reading} />

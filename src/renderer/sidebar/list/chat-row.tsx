@@ -83,7 +83,7 @@ export const ChatRow = memo(function ChatRow({ row, active, showMeta = true }: C
           role="img"
           aria-label={`Задач по расписанию: ${tasks}`}
           data-hint="Задачи по расписанию"
-          className={`shrink-0 text-caption text-muted-foreground ${behindButton}`}
+          className={`shrink-0 text-caption text-muted-foreground group-data-active:text-foreground ${behindButton}`}
         >
           ◷ {tasks}
         </span>

@@ -1,3 +1,4 @@
+import { scaleOfUnit } from '../../../../dashboard-spec/scale-words.ts';
 import type { Cell } from '../../../../dashboard-spec/slices/slice-results.ts';
 import type { Semantic } from '../../../../dashboard-spec/spec-fields.ts';
 import { formatDate, parseDate } from '../../formatting/dates.ts';
@@ -103,7 +104,7 @@ interface AxisScale {
 export function axisScale(maxAbs: number, semantic: Semantic): AxisScale {
   if (semantic.t === 'percent' || semantic.t === 'pp' || isDate(semantic)) return { div: 1, name: '' };
   const unit = unitForMany(semantic);
-  const scale = SCALE_STEPS.find(({ step }) => maxAbs >= Math.max(step, AXIS_THOUSANDS_FROM));
+  const scale = !scaleOfUnit(semantic) && SCALE_STEPS.find(({ step }) => maxAbs >= Math.max(step, AXIS_THOUSANDS_FROM));
   return scale ? { div: scale.step, name: join('', scale.word, unit) } : { div: 1, name: unit };
 }
 

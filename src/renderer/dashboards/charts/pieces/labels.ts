@@ -1,3 +1,4 @@
+import { scaleOfUnit } from '../../../../dashboard-spec/scale-words.ts';
 import type { Cell } from '../../../../dashboard-spec/slices/slice-results.ts';
 import type { Semantic } from '../../../../dashboard-spec/spec-fields.ts';
 import { cutText } from '../../../../shared/cut-text.ts';
@@ -13,7 +14,8 @@ export const labelText = (value: number | null | undefined, semantic: Semantic) 
   value === null || value === undefined ? '' : formatValue(value, semantic);
 
 /** Labels at small marks leave out what is counted: the chart says it elsewhere. */
-export const withoutUnit = (semantic: Semantic): Semantic => (semantic.t === 'count' ? { t: 'count' } : semantic);
+export const withoutUnit = (semantic: Semantic): Semantic =>
+  semantic.t === 'count' && !scaleOfUnit(semantic) ? { t: 'count' } : semantic;
 
 /** For tooltips. */
 export const exact = (value: Cell | undefined, semantic: Semantic) => formatValue(value, semantic, { exact: true });

@@ -92,7 +92,8 @@ function lineSeries(model: ChartModel, context: ChartContext) {
       data: cats.map((_, place) => {
         const value = one.values[place] ?? null;
         const isKey = keys.has(place) || isMarked(place);
-        const isLabelled = isKey && value !== null && (print || !(hasDirectLabels(model) || (multi && columns)));
+        // Columns that stand side by side have no room for them.
+        const isLabelled = isKey && value !== null && !(multi && columns) && (print || !hasDirectLabels(model));
         return {
           value,
           ...(marksSome && { symbol: hasMark(place) ? 'circle' : 'none' }),
