@@ -1,15 +1,10 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { PageTarget } from '../chromium/frame-processes.ts';
 import { withoutFragment } from '../chromium/page-navigation.ts';
+import type { DocumentRequest } from './document-requests.ts';
 import { ADDRESS_CLOSED } from './network/connection-fault.ts';
 import type { WebProxy } from './network/web-proxy.ts';
 import type { WebPageEvent, WebPageState } from './web-pages.ts';
-
-/** A document that the main frame has asked for. */
-export interface DocumentRequest {
-  readonly address: string;
-  readonly method: string;
-}
 
 interface NavigationNeeds {
   readonly target: PageTarget;

@@ -3,7 +3,8 @@ import { type FrameProcess, followFrameProcesses, type PageTarget } from '../chr
 import { createListeners } from '../listeners.ts';
 import type { Log } from '../log.ts';
 import { createPageTools } from './create-page-tools.ts';
-import { betweenDocuments, type DocumentRequest, followNavigation } from './follow-navigation.ts';
+import { type DocumentRequests, followDocumentRequests } from './document-requests.ts';
+import { betweenDocuments, followNavigation } from './follow-navigation.ts';
 import { createHands, type Hands } from './hands/create-hands.ts';
 import { judgeCertificates } from './page-certificates.ts';
 import { answerDialogs } from './page-dialogs.ts';
@@ -20,8 +21,6 @@ export interface ChromiumWebPage extends WebPage {
   readonly targetId: string | null;
   owns(frameId: string): boolean;
   isOnItsWayTo(address: string): boolean;
-  /** The main frame asks for a document. */
-  noteRequest(request: DocumentRequest): void;
   raise(event: WebPageEvent): void;
   onGone(listener: () => void): void;
 }
@@ -69,7 +68,7 @@ export function createWebPage(needs: WebPageNeeds): ChromiumWebPage {
   let awake: WebView | null = null;
   let targetId: string | null = null;
   let wanted = '';
-  let request: DocumentRequest | null = null;
+  let requests: DocumentRequests | null = null;
   let destination: () => string | null = () => null;
   let hands: Hands | null = null;
   let history: PageHistory | null = null;
@@ -77,8 +76,7 @@ export function createWebPage(needs: WebPageNeeds): ChromiumWebPage {
   let frameLoads = hasBegun;
   /** Addresses on their way to Chromium: that the page before has stopped loading says nothing of them. */
   let handedOver = 0;
-  /** How many documents the main frame has asked a site for. */
-  let requests = 0;
+  let lastLoad = {};
 
   const leave = () => {
     gone = true;
@@ -127,21 +125,18 @@ export function createWebPage(needs: WebPageNeeds): ChromiumWebPage {
       raise({ kind: 'gone', closed: false });
       connection.browser.send('Target.closeTarget', { targetId: opened.targetId }).catch(() => {});
     });
-    // What a site's service worker asks for in the place of the page isn't always paused.
-    session.on('Page.frameRequestedNavigation', ({ frameId, url, reason, disposition }) => {
-      if (frameId !== targetId || disposition !== 'currentTab' || reason === 'reload') return;
-      request = { address: url, method: reason === 'formSubmissionPost' ? 'POST' : 'GET' };
-    });
+    const documents = followDocumentRequests(opened);
+    requests = documents;
     const way = createPageHistory({ target: opened, change });
     history = way;
     destination = followNavigation({
-      ...{ target: opened, proxy, request: () => request },
+      ...{ target: opened, proxy, request: () => documents.last },
       ...{ change, tellLoading, onEntry: way.read, raise },
     });
     judgeCertificates({
       session,
       proxy,
-      mainAddress: () => request?.address ?? null,
+      mainAddress: () => documents.last?.address ?? null,
       shownAddress: () => state.address,
       trusts: (certificate) => guard.trustsCertificate(page, certificate),
       onRefused: (address, error) => raise({ kind: 'failed', address, error }),
@@ -178,10 +173,9 @@ export function createWebPage(needs: WebPageNeeds): ChromiumWebPage {
    * What hangs would hold up the next document for ever, also when it begins to only as it is told to go. While a site is
    * asked for that document, no page answers, however well it is.
    */
-  const lookWhetherItHangs = (next: string) => {
+  const lookWhetherItHangs = (next: string, before = requests?.count) => {
     wanted = next;
     if (state.address === '') return;
-    const before = requests;
     command(async ({ session }) => {
       const ask = () => session.send('Runtime.evaluate', { expression: '0' });
       let canAnswer = destination() === null;
@@ -192,19 +186,36 @@ export function createWebPage(needs: WebPageNeeds): ChromiumWebPage {
           .catch(() => {});
         const limit = wait(HANGS_AFTER_MS, 'late', { ref: false });
         if ((await Promise.race([answer, limit])) === 'late') {
-          if (canAnswer || requests === before) raise({ kind: 'hangs', next: wanted });
+          if (canAnswer || requests?.count === before) raise({ kind: 'hangs', next: wanted });
           return;
         }
         canAnswer = false;
         await wait(LOOKS_EVERY_MS, null, { ref: false });
-      } while (state.loading && requests === before && !gone);
+      } while (state.loading && requests?.count === before && !gone);
     });
+  };
+
+  /** What came of it at once, if anything did. */
+  const send = async (session: PageTarget['session'], address: string, isWanted: () => boolean) => {
+    const asked = { address, method: 'GET', type: 'Document', mainFrame: true, page };
+    const refusal = await guard.refusalOf(asked).catch(() => 'closed' as const);
+    // Looking a name up takes its time: another address may be asked for by now.
+    if (!isWanted() || refusal === 'stopped') return null;
+    if (refusal) return { kind: 'refused', address, refusal } as const;
+    history?.stay();
+    requests?.expect(address);
+    const refused = { errorText: 'It takes no such address', loaderId: undefined };
+    const { errorText, loaderId } = await session.send('Page.navigate', { url: address }).catch(() => refused);
+    // Nothing was begun: the place lies within the document, or the address is longer than Chromium takes, or none.
+    return errorText && !loaderId ? ({ kind: 'failed', address, error: 'ERR_INVALID_URL' } as const) : null;
   };
 
   const go = (way: 'back' | 'forward') =>
     command(async () => {
+      const before = requests?.count;
+      requests?.expect();
       const address = await history?.go(way);
-      if (address) lookWhetherItHangs(address);
+      if (address) lookWhetherItHangs(address, before);
     });
 
   const page: ChromiumWebPage = {
@@ -219,31 +230,28 @@ export function createWebPage(needs: WebPageNeeds): ChromiumWebPage {
     },
     owns: (frameId) => frameIds.has(frameId),
     isOnItsWayTo: (address) => address === destination(),
-    noteRequest(asked) {
-      requests += 1;
-      request = asked;
-    },
     raise,
     onGone: goings.add,
     load(address) {
       handedOver += 1;
       tellLoading();
       lookWhetherItHangs(address);
+      const load = {};
+      lastLoad = load;
       command(async ({ session }) => {
-        history?.stay();
-        const refused = { errorText: 'It takes no such address', loaderId: undefined };
-        request = { address, method: 'GET' };
-        const { errorText, loaderId } = await session.send('Page.navigate', { url: address }).catch(() => refused);
+        const outcome = await send(session, address, () => lastLoad === load);
         handedOver -= 1;
         tellLoading();
-        // Nothing was begun: the place lies within the document, or the address is longer than Chromium takes, or none.
-        if (errorText && !loaderId) raise({ kind: 'failed', address, error: 'ERR_INVALID_URL' });
+        if (outcome) raise(outcome);
       });
     },
     reload({ fresh } = { fresh: false }) {
       tellLoading(true);
       lookWhetherItHangs(state.address);
-      command(({ session }) => betweenDocuments(() => session.send('Page.reload', { ignoreCache: fresh })));
+      command(({ session }) => {
+        requests?.expect();
+        return betweenDocuments(() => session.send('Page.reload', { ignoreCache: fresh }));
+      });
     },
     goBack: () => go('back'),
     goForward: () => go('forward'),

@@ -69,6 +69,15 @@ const PAGES: Readonly<Record<string, string>> = {
       const form = document.createElement('form');
       form.method = 'post'; document.body.append(form); form.submit();
     };`),
+  '/uploads': page(`say('Готово'); var pressed = () => {
+    const form = document.createElement('form'); const field = document.createElement('input');
+    const files = new DataTransfer(); files.items.add(new File([new Uint8Array(150e6)], 'a'));
+    Object.assign(form, { method: 'post', action: '/taken', enctype: 'multipart/form-data' });
+    Object.assign(field, { type: 'file', name: 'a', files: files.files });
+    form.append(field); document.body.append(form); form.submit();
+  };`),
+  '/taken': page(`say('Принято'); var pressed;`),
+  '/private': page(`fetch('').then(({ status }) => say(status)); var pressed;`),
   '/sender.js': `onmessage = () => fetch('/', { method: 'PUT' }).catch(() => postMessage(''));`,
   '/worker': page(`new Worker('/worker.js').onmessage = ({ data }) => say(data); var pressed;`),
   '/worker.js': `postMessage('Работает')`,
@@ -80,7 +89,8 @@ const PAGES: Readonly<Record<string, string>> = {
   '/who': page(`say(document.cookie || 'никто'); var pressed;`),
 };
 
-const answer: RequestListener = ({ url = '', headers }, response) => {
+const answer: RequestListener = (request, response) => {
+  const { url = '', headers } = request;
   if (url === '/file') {
     response
       .writeHead(200, { 'content-disposition': 'attachment; filename="../a b.txt"', 'content-length': 6 })
@@ -97,7 +107,8 @@ const answer: RequestListener = ({ url = '', headers }, response) => {
   } else {
     const type = { js: 'text/javascript', pdf: 'application/pdf' }[url.split('.')[1] ?? ''];
     response.setHeader('Content-Type', type ?? 'text/html; charset=utf-8');
-    response.end(PAGES[url] ?? '');
+    if (url === '/private') response.writeHead(401, { 'www-authenticate': 'Basic realm="a"' });
+    request.resume().once('end', () => response.end(PAGES[url] ?? ''));
   }
 };
 const server = createServer(answer);
@@ -412,6 +423,18 @@ test('what scripts send is held back while data are judged, also by workers that
   expect(asked).toContainEqual(expect.objectContaining({ method: 'PATCH', sender: `${site}/sends`, page: shown.page }));
   expect(asked).toContainEqual(expect.objectContaining({ method: 'PUT', page: shown.page }));
   shown.page.close();
+});
+
+test('a page can send a large file that it has made itself', async () => {
+  const shown = await visit('/uploads', 'Готово');
+  press(shown);
+  await says(shown.page, 'Принято');
+  expect(shown.events).toContainEqual(expect.objectContaining({ kind: 'arrived', method: 'POST' }));
+  shown.page.close();
+});
+
+test('a site that wants a password is given none, and shows what it has to say', async () => {
+  (await visit('/private', '401')).page.close();
 });
 
 test('a download arrives whole, is removed when nobody wants it, and fails when it breaks off', async () => {

@@ -69,7 +69,10 @@ export type WebRefusal = 'closed' | 'unresolved';
 
 /** Decides what pages may do. */
 export interface WebGuard {
-  /** Null lets the request go. Asked for documents, and while it judges data for what scripts send, at every redirect. */
+  /**
+   * Null lets the request go. Asked for each address that the program loads, and while it judges data for all documents and
+   * what scripts send, at every redirect.
+   */
   refusalOf(request: WebRequest): Promise<WebRefusal | 'stopped' | null>;
   /** Looked at after each event of a page. Meanwhile no page can send more than some 100 MB at once. */
   judgesData(): boolean;

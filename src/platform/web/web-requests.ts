@@ -6,11 +6,13 @@ import type { ChromiumWebPage } from './web-page.ts';
 import type { WebGuard } from './web-pages.ts';
 
 /**
- * Where the guard is asked. All else needs the proxy alone: each pause costs 2 ms, and brings along the whole body twice,
- * which no large upload outlives. A form's files stay where they are.
+ * What is paused: all that carries data while the guard judges it, else next to nothing. Each pause costs 2 ms and brings
+ * along the whole body twice, by which Chromium ends when there are some 100 MB of it.
  */
-const DOCUMENTS = ['Document'] as const;
-const ALL_DATA = [...DOCUMENTS, 'XHR', 'Fetch', 'Ping', 'Other'] as const;
+const DATA = ['Document', 'XHR', 'Fetch', 'Ping', 'Other'] as const;
+/** Chromium asks for the proxy's password only where a request is paused. It does so once, and then knows it. */
+const UNTIL_PROXY_IS_KNOWN = ['Document'] as const;
+const NOTHING = [] as const;
 
 const EMPTY = Buffer.from('<!doctype html>').toString('base64');
 
@@ -20,7 +22,7 @@ interface WebRequestsNeeds {
   readonly pageOf: (frameId: string) => ChromiumWebPage | null;
   /** The address without its last part, the place within the document. */
   readonly pageOnItsWayTo: (address: string) => ChromiumWebPage | null;
-  readonly proxy: Pick<WebProxy, 'user' | 'password'>;
+  readonly proxy: Pick<WebProxy, 'user' | 'password' | 'isKnown' | 'onKnown'>;
   /** The address of the front page, which is empty and never leaves the machine. */
   readonly frontPage: string;
   readonly log: Log;
@@ -60,7 +62,6 @@ export function guardRequests({
     const { Origin: origin, Referer: whole = '' } = request.headers;
     // To another site a page names its origin at most, which could be taken for the address of its first page.
     const sender = URL.parse(whole)?.origin === new URL(request.url).origin ? whole : origin;
-    if (mainFrame) page?.noteRequest({ address, method });
     const refusal = await guard.refusalOf({ address, method, type: resourceType, mainFrame, page, sender });
     if (!refusal) {
       await browser.send('Fetch.continueRequest', { requestId });
@@ -90,21 +91,27 @@ export function guardRequests({
     browser.send('Fetch.continueWithAuth', { requestId, authChallengeResponse }).catch(() => {});
   });
 
-  const watch = (types: readonly Protocol.Network.ResourceType[]) => {
+  const typesNow = () => (guard.judgesData() ? DATA : proxy.isKnown ? NOTHING : UNTIL_PROXY_IS_KNOWN);
+  const watch = () => {
     const patterns = types.map((resourceType) => ({ urlPattern: '*', resourceType }));
-    const watched = browser.send('Fetch.enable', { handleAuthRequests: true, patterns });
+    const watched = browser.send('Fetch.enable', {
+      handleAuthRequests: true,
+      // Without any, Chromium would never see the workers that run before the guard judges.
+      patterns: [{ urlPattern: `${frontPage}*` }, ...patterns],
+    });
     watched.catch(() => {}); // Whoever waits for it hears that the browser has gone.
     return watched;
   };
-  let judgesData = guard.judgesData();
-  let watched = watch(judgesData ? ALL_DATA : DOCUMENTS);
-  return {
-    review() {
-      if (judgesData !== guard.judgesData()) {
-        judgesData = !judgesData;
-        watched = watch(judgesData ? ALL_DATA : DOCUMENTS);
-      }
-      return watched;
-    },
+  let types: readonly Protocol.Network.ResourceType[] = typesNow();
+  let watched = watch();
+  const review = () => {
+    const next = typesNow();
+    if (next !== types) {
+      types = next;
+      watched = watch();
+    }
+    return watched;
   };
+  proxy.onKnown(() => void review());
+  return { review };
 }

@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import { createServer, type IncomingMessage } from 'node:http';
 import type { AddressInfo, Socket } from 'node:net';
 import { pipeline } from 'node:stream';
+import { createListeners, type Dispose } from '../../listeners.ts';
 import { ADDRESS_CLOSED, faultOf } from './connection-fault.ts';
 import { forwardRequests, MAX_HEADER_BYTES } from './forward-requests.ts';
 import { hostOf } from './way.ts';
@@ -21,6 +22,9 @@ export interface WebProxy {
   readonly port: number;
   readonly user: string;
   readonly password: string;
+  /** Whether the last one who asked had the password. */
+  readonly isKnown: boolean;
+  onKnown(listener: () => void): Dispose;
   /** For a look of the program's own at a server, by the same rules. */
   connect(host: string, port: number): Promise<Socket>;
   /**
@@ -36,7 +40,15 @@ const CHALLENGE = 'Basic realm="pages"';
 
 export async function startWebProxy({ network, mayConnect, onRefused }: WebProxyNeeds): Promise<WebProxy> {
   const password = randomBytes(32).toString('hex');
-  const isOurs = createSecretCheck(password);
+  const hasPassword = createSecretCheck(password);
+  const knownChanges = createListeners();
+  let isKnown = false;
+  const isOurs = (asked: IncomingMessage) => {
+    const before = isKnown;
+    isKnown = hasPassword(asked);
+    if (isKnown !== before) knownChanges.tell();
+    return isKnown;
+  };
   const failures = createFailureNotes(onRefused);
   /** Who asks for a tunnel doesn't say what goes through it; the port tells it well enough for the system's rules. */
   const connect = (place: string) => {
@@ -79,6 +91,10 @@ export async function startWebProxy({ network, mayConnect, onRefused }: WebProxy
     port: (server.address() as AddressInfo).port,
     user: USER,
     password,
+    get isKnown() {
+      return isKnown;
+    },
+    onKnown: knownChanges.add,
     connect: (host, port) => connect(`${host.includes(':') ? `[${host}]` : host}:${port}`),
     reasonOfFailure: failures.reason,
     end() {
