@@ -79,6 +79,10 @@ export function createApplication(options: ApplicationOptions): Program {
   const ending = createQuitSequence({ log, exit: () => process.exit() });
   const { quit, onQuit, beforeExit } = ending;
   let isReady = false;
+  const relaunch = () => {
+    // Behind the listener that releases the lock.
+    process.off('exit', startAgain).on('exit', startAgain);
+  };
 
   process.on('SIGINT', quit);
   // Systems end a person's session with these.
@@ -105,7 +109,15 @@ export function createApplication(options: ApplicationOptions): Program {
         isEnding: () => ending.asked,
       });
       if (!release) return false;
-      process.on('exit', release).on('exit', await markComputer(paths.data));
+      const mark = await markComputer(paths.data, () => {
+        log('Another computer has worked with this data meanwhile: the program starts anew');
+        relaunch();
+        // Without the steps of an end, which would write over what that one has written.
+        process.exit();
+      });
+      resumes.add(mark.check);
+      // Another start may take the lock as soon as it is free, and leaves a mark of its own.
+      process.on('exit', mark.leave).on('exit', release);
       return true;
     },
     async ready() {
@@ -115,10 +127,7 @@ export function createApplication(options: ApplicationOptions): Program {
       watchSleep(resumes.tell);
     },
     quit,
-    relaunch() {
-      // Behind the listener that releases the lock.
-      process.off('exit', startAgain).on('exit', startAgain);
-    },
+    relaunch,
 
     onSecondStart: secondStarts.add,
     onQuit,

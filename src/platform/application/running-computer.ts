@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { readFileSync, rmSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { mkdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
@@ -21,11 +21,18 @@ export class RunsElsewhere extends Error {
   }
 }
 
+export interface ComputerMark {
+  /** Looks whether the data is still this computer's. */
+  readonly check: () => void;
+  readonly leave: Dispose;
+}
+
 /** The name of another computer on which the program runs in this folder; null when there is none. */
 export async function otherComputerIn(folder: string, own = describeComputer()): Promise<string | null> {
   const mark = join(folder, MARK);
   const running = await readFile(mark, 'utf8').catch(() => own);
-  if (running === own) return null;
+  // A full disk leaves an empty one.
+  if (running === '' || isSame(running, own)) return null;
   // The clocks of the computers, and that of the disk between them, may differ.
   const probe = join(folder, `${MARK}-${randomUUID()}`);
   try {
@@ -39,32 +46,59 @@ export async function otherComputerIn(folder: string, own = describeComputer()):
   }
 }
 
-/** Tells other computers that the program runs on this one, until what it gives is called. */
-export async function markComputer(folder: string, own = describeComputer()): Promise<Dispose> {
+/**
+ * Tells other computers that the program runs on this one, until it leaves. While this one slept, another may have
+ * begun, and ended since: what this one remembers of the data is old then, and `onTaken` is called.
+ */
+export async function markComputer(
+  folder: string,
+  onTaken: () => void,
+  own = describeComputer(),
+): Promise<ComputerMark> {
   const mark = join(folder, MARK);
   await mkdir(folder, { recursive: true, mode: 0o700 });
   await writeFile(mark, own, { mode: 0o600 });
-  const isOwn = (text: string) => text === own;
   const touch = async () => {
-    // While this one slept, another may have begun.
-    if (isOwn(await readFile(mark, 'utf8'))) await writeFile(mark, own, { flag: 'r+' });
+    const running = await readFile(mark, 'utf8').catch((error: NodeJS.ErrnoException) => {
+      // A disk that is away for a moment has been nobody's.
+      if (error.code !== 'ENOENT' || !existsSync(folder)) throw error;
+      return null;
+    });
+    if (running === own) await writeFile(mark, own, { flag: 'r+' });
+    else if (!left) onTaken();
   };
-  const timer = setInterval(() => void touch().catch(() => {}), TOUCH_MS).unref();
-  return () => {
-    clearInterval(timer);
-    try {
-      if (isOwn(readFileSync(mark, 'utf8'))) rmSync(mark);
-    } catch {
-      // It has gone with its folder.
-    }
+  let left = false;
+  const check = () => void touch().catch(() => {});
+  const timer = setInterval(check, TOUCH_MS).unref();
+  return {
+    check,
+    leave() {
+      left = true;
+      clearInterval(timer);
+      try {
+        if (readFileSync(mark, 'utf8') === own) rmSync(mark);
+      } catch {
+        // It has gone with its folder.
+      }
+    },
   };
 }
 
-/** Its name for people, and what tells it from one of the same name. */
+/** Its name for people, what tells it from one of the same name, and which of its lives this is. */
 function describeComputer(): string {
-  try {
-    return `${hostname()}\n${readFileSync('/etc/machine-id', 'utf8').trim()}`;
-  } catch {
-    return hostname();
-  }
+  const known = (path: string) => {
+    try {
+      return readFileSync(path, 'utf8').trim();
+    } catch {
+      return '';
+    }
+  };
+  return [hostname(), known('/etc/machine-id'), known('/proc/sys/kernel/random/boot_id')].join('\n');
+}
+
+/** A computer may get another name while it runs. */
+function isSame(one: string, other: string): boolean {
+  const [name, machine, life] = one.split('\n');
+  const [otherName, otherMachine, otherLife] = other.split('\n');
+  return (name === otherName && machine === otherMachine) || Boolean(life && life === otherLife);
 }

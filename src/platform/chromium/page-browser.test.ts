@@ -27,6 +27,7 @@ require('fs').createReadStream(null, { fd: 3 }).on('data', (data) => {
 test.skipIf(process.platform === 'win32').each([
   ['is too old', OLD, 'Chrome/119.0.6045.105 is too old: version 120 or a newer one is needed.'],
   ['ends at once', "console.error('No usable sandbox!'); process.exitCode = 1", 'No usable sandbox!'],
+  ['opens nothing and calls that a success', "console.error('Opened elsewhere.')", 'Opened elsewhere.'],
 ])('a browser that %s is gone, and with it comes the reason', async (_, script, reason) => {
   const program = join(folder, 'chromium.cjs');
   await writeFile(program, `#!${process.execPath}\n${script}`, { mode: 0o755 });

@@ -28,6 +28,7 @@ export interface PageBrowser {
 /** The flags are asked for after the caller's own turn. */
 export function openPageBrowser(flags: () => BrowserFlagOptions): PageBrowser {
   let wanted = false;
+  let wasThere = false;
   let fail: (failure: PageFailure) => void = () => {};
   const failed = new Promise<PageFailure>((settle) => {
     fail = settle;
@@ -46,6 +47,7 @@ export function openPageBrowser(flags: () => BrowserFlagOptions): PageBrowser {
     connection.browser.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
       if (targetId === page.targetId) fail({ reason: reasonOf(status), exitCode: errorCode });
     });
+    wasThere = true;
     await connection.browser.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] });
     return { browser, ...page };
   });
@@ -57,7 +59,10 @@ export function openPageBrowser(flags: () => BrowserFlagOptions): PageBrowser {
   const ended = started
     .then((browser) => browser.exit)
     // One that can't even be started is as lost as one that has crashed.
-    .then(failureOf, (cause: unknown): PageFailure => ({ reason: 'crashed', exitCode: 1, cause }))
+    .then(
+      (exit) => failureOf(exit, wasThere),
+      (cause: unknown): PageFailure => ({ reason: 'crashed', exitCode: 1, cause }),
+    )
     .then((failure) => {
       if (failure && !wanted) fail(failure);
     });
@@ -103,9 +108,10 @@ function reasonOf(status: string): PageFailure['reason'] {
   return status === 'killed' ? 'killed' : 'crashed';
 }
 
-function failureOf({ code, signal, lastWords }: BrowserExit): PageFailure | null {
+function failureOf({ code, signal, lastWords }: BrowserExit, wasThere: boolean): PageFailure | null {
   const cause = new Error(lastWords);
-  if (!signal) return code ? { reason: 'crashed', exitCode: code, cause } : null;
+  // Nobody can have closed a window that was never there.
+  if (!signal) return code || !wasThere ? { reason: 'crashed', exitCode: code ?? 0, cause } : null;
   const reason = signal === 'SIGKILL' || signal === 'SIGTERM' ? 'killed' : 'crashed';
   return { reason, exitCode: constants.signals[signal], cause };
 }

@@ -32,11 +32,16 @@ export function spawnEngine(input: SpawnEngineInput): SpawnedEngine {
   child.stdout?.setEncoding('utf8');
   child.stderr?.setEncoding('utf8');
 
+  // Where this process ends at once, nobody is left to end the engine, which would go on writing.
+  const endToo = () => void child.kill();
+  process.on('exit', endToo);
+
   let ended = false;
   let diagnostics = '';
   const exited = new Promise<void>((resolve) => {
     const settle = () => {
       ended = true;
+      process.off('exit', endToo);
       resolve();
     };
     child.once('exit', settle);
