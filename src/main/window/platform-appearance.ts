@@ -46,6 +46,7 @@ export const fileBrowserTexts: FileBrowserTexts = {
   fileType: 'Тип файлов',
   newFolder: 'Новая папка',
   emptyFolder: 'Здесь ничего нет',
+  noSubfolders: 'Вложенных папок нет',
   notFound: 'Такого файла или папки нет',
   unreadable: 'Папка не открывается',
   replaceQuestion: 'Файл «{name}» уже есть. Заменить его?',

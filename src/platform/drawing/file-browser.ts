@@ -15,6 +15,8 @@ export interface FileBrowserTexts {
   readonly newFolder: string;
   readonly create: string;
   readonly emptyFolder: string;
+  /** Where folders are picked, files aren't listed. */
+  readonly noSubfolders: string;
   readonly notFound: string;
   readonly unreadable: string;
   /** "{name}" stands for the file's name. */

@@ -4,7 +4,13 @@ import { bridge } from '../page-bridge.ts';
 
 export const PRESETS_KEY = ['presets'] as const;
 
-const presetsQuery = queryOptions({ queryKey: PRESETS_KEY, queryFn: fetchPresets });
+const ASK_AGAIN_MS = 10_000;
+
+const presetsQuery = queryOptions({
+  queryKey: PRESETS_KEY,
+  queryFn: fetchPresets,
+  refetchInterval: ({ state }) => (state.status === 'error' ? ASK_AGAIN_MS : false),
+});
 
 const NO_PRESETS: readonly ListedPreset[] = [];
 

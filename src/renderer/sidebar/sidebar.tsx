@@ -86,7 +86,7 @@ export function Sidebar({ activeId, engine, newChatWaits = false, footer, onActi
         {/* Above it the buttons stay while the list is scrolled. */}
         <div
           aria-hidden="true"
-          className="sticky top-0 z-10 -mx-2 -mt-1 mb-1 h-px bg-border opacity-0 [@container_scroll-state(scrollable:top)]:opacity-100"
+          className="sticky -top-1 z-10 -mx-2 -mt-1 mb-1 h-px bg-border opacity-0 [@container_scroll-state(scrollable:top)]:opacity-100"
         />
         {isLoadingError && (
           <div role="alert" className="flex flex-col items-start gap-2 px-2.5 pt-1.5 pb-3 text-small">

@@ -26,6 +26,7 @@ const texts = {
   fileType: 'Тип файлов',
   newFolder: 'Новая папка',
   emptyFolder: 'Пусто',
+  noSubfolders: 'Папок нет',
   notFound: 'Нет такого файла',
   unreadable: 'Не открывается',
   replaceQuestion: 'Заменить «{name}»?',

@@ -29,7 +29,7 @@ export function openFileBrowser(request: FileBrowserRequest, look: Look, alone: 
   const list = createEntryList({
     language: texts.language,
     many: pick === 'files' || pick === 'folders',
-    emptyText: texts.emptyFolder,
+    emptyText: picksFolders ? texts.noSubfolders : texts.emptyFolder,
     onSelected(selected) {
       const named = selected.filter((entry) => entry.isFolder === picksFolders);
       // A folder on the way to the file's place leaves the proposed name alone.

@@ -76,7 +76,9 @@ function chatTitle(chat: ActiveChat, sessions: readonly LocalSession[], known: K
 
 /** In the place of a chat whose history can't be read: nothing can be written there, since it isn't known what came before. */
 function UnreadChat({ title }: { readonly title: string }) {
-  const { actions } = useWorkspace();
+  const { actions, start } = useWorkspace();
+  // Once it has started, the chat is read again by itself.
+  const engineStarts = useSelected(start, ({ engine }) => /^(re)?starting$/.test(engine.status));
   const [reading, setReading] = useState(false);
   const readAgain = async () => {
     setReading(true);
@@ -87,12 +89,20 @@ function UnreadChat({ title }: { readonly title: string }) {
     <>
       <ChatHeader title={title} />
       <div className="flex flex-1 flex-col items-center justify-center gap-4 px-4 pb-12 text-center">
-        <p role="alert" className="max-w-prose text-balance">
-          Не удалось загрузить переписку. Попробуйте ещё раз.
-        </p>
-        <Button ref={takeFreeFocus} look="primary" off={reading} onClick={readAgain}>
-          Повторить
-        </Button>
+        {engineStarts ? (
+          <p role="status" className="animate-late text-muted-foreground">
+            Запускаю ассистента…
+          </p>
+        ) : (
+          <>
+            <p role="alert" className="max-w-prose text-balance">
+              Не удалось загрузить переписку. Попробуйте ещё раз.
+            </p>
+            <Button ref={takeFreeFocus} look="primary" off={reading} onClick={readAgain}>
+              Повторить
+            </Button>
+          </>
+        )}
       </div>
     </>
   );

@@ -37,12 +37,16 @@ function useRowHint(area: RefObject<HTMLElement | null>): ShownHint | null {
   useEffect(() => {
     let under: Element | null = null;
     let timer: ReturnType<typeof setTimeout> | undefined;
+    /** The chat's state goes on changing under a pointer that rests. */
+    const marks = new MutationObserver(() => setHint((shown) => shown && under && hintOf(under)));
     const rest = (element: Element | null) => {
       if (element === under) return;
       under = element;
       clearTimeout(timer);
+      marks.disconnect();
       setHint(null);
       if (!element) return;
+      marks.observe(element, { attributeFilter: ['aria-description', 'data-hint'] });
       const delay = element.hasAttribute('data-hint') ? MARK_HINT_DELAY_MS : TITLE_HINT_DELAY_MS;
       timer = setTimeout(() => setHint(hintOf(element)), delay);
     };
@@ -56,10 +60,13 @@ function useRowHint(area: RefObject<HTMLElement | null>): ShownHint | null {
       area.current?.addEventListener(type, listener, { signal: end.signal, capture: true });
     listen('pointerover', over);
     area.current?.addEventListener('pointerleave', () => rest(null), end);
-    for (const type of ['pointerdown', 'dragstart', 'dragend', 'contextmenu', 'keydown']) listen(type, hide);
+    for (const type of ['pointerdown', 'dragstart', 'dragend', 'contextmenu']) listen(type, hide);
+    // Wherever the keyboard is: before the hint takes an Escape that is meant for something else.
+    window.addEventListener('keydown', hide, { signal: end.signal, capture: true });
     return () => {
       end.abort();
       clearTimeout(timer);
+      marks.disconnect();
     };
   }, [area]);
   return hint;

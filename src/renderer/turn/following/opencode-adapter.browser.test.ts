@@ -208,7 +208,7 @@ test('a message waits for its documents, and for the person where one of them ca
     }),
     cancel: vi.fn(),
   };
-  const { thread, last, sent } = openChat({ deps: { documentsReady: () => wait } });
+  const { thread, last, sent, settled } = openChat({ deps: { documentsReady: () => wait } });
   thread.append({ text: 'Сверь', attachments: [report('')] });
   const args = { names: ['Отчёт.docx'], seconds: 0, stage: 'document' };
   await vi.waitFor(() => expect(last().content).toMatchObject([{ toolName: 'orvanta-file-preparation', args }]));
@@ -233,6 +233,15 @@ test('a message waits for its documents, and for the person where one of them ca
   await vi.waitFor(() => expect(last()).toMatchObject({ status: { type: 'running' }, content: [{ text: 'Сверил' }] }));
   expect(turnActivity().runs(SESSION.sessionID)).toBe(true);
   expect(main.prompts[0]?.parts).toHaveLength(2);
+
+  answer.finish();
+  await settled();
+  thread.append({ text: 'Ещё', attachments: [report('')] });
+  await vi.waitFor(() => expect(outgoingSend(SESSION.sessionID)).not.toBeNull());
+  thread.cancel();
+  await settled();
+  // Taken back before it left, it stops nothing else.
+  expect(main.aborts).toBe(0);
 });
 
 test('a turn counts as running although the engine was started anew for its message', async () => {

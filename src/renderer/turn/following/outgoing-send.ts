@@ -57,7 +57,7 @@ export interface OutgoingSend extends PreparedMessage {
   /** Called right before the engine is asked, each time. */
   onLeave: (() => void) | null;
   continueWithoutFiles(): void;
-  /** Settles once the engine has been told. */
+  /** Settles once the engine has been told, if it knows of the message. */
   cancel(): Promise<void>;
   /** After a stop: whether it came too late, and the engine has the message all the same. */
   arrived(): Promise<boolean>;
@@ -133,6 +133,7 @@ class Sending implements OutgoingSend {
   readonly #poll = setInterval(() => void this.#readStatus().catch(() => {}), PREPARATION_TICK_MS);
   readonly #keeper: MessageKeeper | null;
   readonly #isInPlace: boolean;
+  #hasLeft = false;
   #late: Promise<boolean> | null = null;
   #decide = () => {};
 
@@ -145,7 +146,10 @@ class Sending implements OutgoingSend {
     this.filesAwaited = wait?.names ?? null;
     this.documents = wait?.documents ?? false;
     this.#wait = wait;
-    const onLeave = () => this.onLeave?.();
+    const onLeave = () => {
+      this.#hasLeft = true;
+      this.onLeave?.();
+    };
     const message = { ...outgoing, startedAt: this.startedAt, onLeave };
     this.#delivery = createMessageDelivery(deps, message, this.#stop.signal);
     this.decided = new Promise((resolve) => {
@@ -163,7 +167,8 @@ class Sending implements OutgoingSend {
   async cancel(): Promise<void> {
     this.#stop.abort();
     this.#wait?.cancel();
-    await stopEngine(this.session);
+    // Until then it is a task's answer, if any, that the engine writes.
+    if (this.#hasLeft) await stopEngine(this.session);
   }
 
   arrived(): Promise<boolean> {

@@ -119,7 +119,7 @@ test('a chat that was taken for another device’s while the engine was away is 
 });
 
 test('a message that is still on its way stands in its chat once, and is taken up there', async () => {
-  const { actions, texts, chat } = openWorkspace({ chatLoadMessages: () => success(main.history) });
+  const { open, actions, texts, chat } = openWorkspace({ chatLoadMessages: () => success(main.history) });
   let refuse = () => {};
   main.prompt = new Promise((resolve) => {
     refuse = () => resolve(refusal('Нет связи.'));
@@ -137,6 +137,15 @@ test('a message that is still on its way stands in its chat once, and is taken u
   expect(texts()).toEqual(['question 1', 'answer 1', 'question 2']);
   expect(chat().unfinished).toMatchObject({ outgoing: send });
   expect(back).toEqual([]);
+
+  // A task's answer is all that one sees meanwhile, then the message itself.
+  open.reportThread({ running: true, started: true });
+  await actions.reopenActive();
+  expect(chat()).toMatchObject({ reading: 1, unfinished: { outgoing: send } });
+  send.watched = true;
+  await actions.reopenActive();
+  expect(chat()).toMatchObject({ reading: 1 });
+  send.watched = false;
 
   actions.newChatHere();
   main.history = turn('1');

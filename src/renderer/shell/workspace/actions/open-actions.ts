@@ -59,7 +59,10 @@ export function createOpenActions({
       const own = session && recordOfSession(session);
       const messages = await readMessages({ ...before, ...own });
       const { chat } = open.state;
-      if (!messages || !chat || !isWanted() || open.thread.running) return;
+      // The answer that one sees may be another's, while the person's own message is on its way unseen.
+      const { outgoing } = messages?.unfinished ?? {};
+      const isUnseen = outgoing?.outcome === null && !outgoing.watched;
+      if (!messages || !chat || !isWanted() || (open.thread.running && !isUnseen)) return;
       const { unfinished: _, unread: __, earlier: ___, ...record } = chat;
       const reading = (chat.reading ?? 0) + 1;
       const newer = { ...record, ...own, ...messages, reading };

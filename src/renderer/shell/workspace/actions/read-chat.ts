@@ -82,17 +82,23 @@ export function splitHistory(history: readonly EngineMessage[], answering: boole
 /** What a chat shows when it opens, and where its view takes up the work; `send` is its message on the way, if any. */
 export function openedMessages(session: SessionRef, history: ChatHistory, send: OutgoingSend | null): ChatMessages {
   const { settled, unfinished } = history;
-  if (send) return withMessageOnItsWay([...settled, ...(unfinished ?? [])], send);
+  if (send) return withMessageOnItsWay([...settled, ...(unfinished ?? [])], send, unfinished !== null);
   if (!unfinished) return { initial: restingMessages(settled) };
   return { initial: historyToThreadMessages(settled), unfinished: { session, entries: unfinished } };
 }
 
-function withMessageOnItsWay(history: readonly EngineMessage[], send: OutgoingSend): ChatMessages {
+function withMessageOnItsWay(
+  history: readonly EngineMessage[],
+  send: OutgoingSend,
+  isAnswering: boolean,
+): ChatMessages {
   const { session, message, replaces } = send;
+  const before = historyBefore(send, history);
+  const overtakes = isAnswering && before.length === history.length;
   return {
     // One that takes an earlier one's place joins them with its answer.
-    initial: [...historyToThreadMessages(historyBefore(send, history)), ...(replaces ? [] : [message])],
-    unfinished: { session, entries: [], outgoing: send },
+    initial: [...historyToThreadMessages(before), ...(replaces ? [] : [message])],
+    unfinished: { session, entries: [], outgoing: send, ...(overtakes && { overtakes }) },
   };
 }
 

@@ -111,6 +111,15 @@ test('whatever happened meanwhile is shown in place, and what the person sees st
   expect(new Set(ids()).size).toBe(main.history.length);
 });
 
+test('a task’s answer that was still being written when the person’s message overtook it is completed', async () => {
+  const whole = [entry('question', 'user'), entry('whole answer', 'assistant')];
+  const { runtime, texts } = openChat(whole);
+  const chat = { ...CHAT, unfinished: { session: SESSION, entries: [], overtakes: true } } as const;
+  await renderHook(() => useStaleThreadCatchUp(runtime, chat, async () => {}));
+  main.event('session.idle');
+  await expect.poll(texts).toEqual(turnOf(whole));
+});
+
 test('why an earlier question couldn’t be asked anew stays there to be read', async () => {
   const { runtime, ids } = openChat(NEXT_TURN);
   const { thread } = runtime;

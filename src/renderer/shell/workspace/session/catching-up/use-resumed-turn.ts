@@ -13,6 +13,8 @@ export interface TurnToResume {
   readonly entries: readonly EngineMessage[];
   /** The message itself is still on its way, sent from this window. */
   readonly outgoing?: OutgoingSend;
+  /** Meanwhile the engine answers something else, of which the view has only what there was when it was built. */
+  readonly overtakes?: true;
 }
 
 /** Goes on with the answer that was under way when the chat was opened. */

@@ -5,6 +5,7 @@ import { engineEventHub, STREAM_RESUMED_EVENT } from '../../../../engine/engine-
 import { recordsOf } from '../../../../engine/engine-record.ts';
 import { bridge, refusalOf } from '../../../../page-bridge.ts';
 import type { Thread } from '../../../../thread-runtime/thread.ts';
+import type { MessageRecord } from '../../../../thread-runtime/thread-message.ts';
 import type { ThreadRuntime } from '../../../../thread-runtime/thread-runtime.ts';
 import { chatNoteOf } from '../../../../turn/messages/session-history.ts';
 import type { ActiveChat } from '../../active-chat.ts';
@@ -14,14 +15,15 @@ import { followedSession, hasMissed, reloadThread } from './reload-thread.ts';
 export function useStaleThreadCatchUp({ thread }: ThreadRuntime, chat: ActiveChat, reopen: () => Promise<void>): void {
   const reopenChat = useEffectEvent(reopen);
   const { sessionID = null, directory = '' } = followedSession(chat) ?? {};
+  const overtakes = chat.unfinished?.overtakes ?? false;
   useEffect(() => {
     if (sessionID === null) return;
     const session = { sessionID, directory };
-    const ends = [watchForeignTurns(thread, session, () => reopenChat()), watchNotes(thread, session)];
+    const ends = [watchForeignTurns(thread, session, () => reopenChat()), watchNotes(thread, session, overtakes)];
     return () => {
       for (const end of ends) end();
     };
-  }, [thread, sessionID, directory]);
+  }, [thread, sessionID, directory, overtakes]);
 }
 
 /**
@@ -88,11 +90,13 @@ function watchForeignTurns(thread: Thread, session: SessionRef, reopen: () => Pr
 
 /**
  * Shows the notes that the application writes into an open chat. For the engine they are questions like the person's: with
- * one missing here, an edit or a branch would hit the wrong message.
+ * one missing here, an edit or a branch would hit the wrong message. `overtakes`: an answer that was being written when the
+ * thread was made is there in part only.
  */
-function watchNotes(thread: Thread, session: SessionRef): () => void {
+function watchNotes(thread: Thread, session: SessionRef, overtakes: boolean): () => void {
   let gone = false;
-  let noted = false;
+  let partial = overtakes;
+  let noted = overtakes;
   let looking: Promise<void> = Promise.resolve();
 
   async function showNotes(): Promise<void> {
@@ -101,8 +105,10 @@ function watchNotes(thread: Thread, session: SessionRef): () => void {
     const status = await bridge().chat.sessionStatus(session).catch(refusalOf);
     // An answer that is read in its middle looks as if it had broken off. Its end leads here again.
     const isAtRest = status.ok && status.value === 'idle';
-    const isRead = isAtRest && (await reloadThread(thread, session, (fresh) => !gone && hasMissed(thread, fresh)));
-    if (!isRead) noted = true;
+    const isWanted = (fresh: readonly MessageRecord[]) => !gone && (partial || hasMissed(thread, fresh));
+    const isRead = isAtRest && (await reloadThread(thread, session, isWanted));
+    if (isRead) partial = false;
+    else noted = true;
   }
   const look = () => {
     looking = looking.then(showNotes).catch(console.error);
