@@ -55,6 +55,7 @@ test('a session that ends in the middle of a change says so where one signs in, 
   await expect.poll(focused).toBe('email');
   mend();
   await page.getByRole('alert').getByText('Сессия закончилась — войдите заново').waitFor();
+  await page.getByRole('main').getByText('Сессия закончилась — войдите заново').waitFor();
   expect(await page.evaluate(() => 'isLeft' in globalThis)).toBe(false);
   await signIn('admin');
   await expect.poll(() => app.field.inputValue()).toBe('Черновик');

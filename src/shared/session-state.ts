@@ -1,6 +1,8 @@
 /** What the interface knows of the sign-in; the session token itself never leaves the main process. */
 export interface SessionState {
   readonly authenticated: boolean;
+  /** Told once, when the server ends the person's session. */
+  readonly hasExpired?: true;
   /** The sign-in outlives the program. */
   readonly persistenceEnabled: boolean;
   /** Empty until the person has chosen a server. */

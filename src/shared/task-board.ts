@@ -28,6 +28,8 @@ export interface TaskView {
 
 export interface TaskBoard {
   readonly scheduled: readonly (TaskView & { readonly sessionID: string })[];
+  /** What is scheduled couldn't be read, and doesn't run. */
+  readonly isUnreadable?: true;
 }
 
 export interface TaskCommand {

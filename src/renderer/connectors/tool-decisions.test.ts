@@ -26,8 +26,9 @@ test('a decision holds at once, and no list that was asked for before takes it b
   // It may have been kept though nobody answered.
   main.answers.adminRequest = () => ({ outcome: 'unreachable' });
   main.answers.apiRequest = () => reply({ find: 'allow' });
-  const lost = await list.decide('crm', { tool: 'find', decision: 'allow' });
-  expect([lost.ok, decisionOf('find')]).toEqual([false, 'allow']);
+  const kept = await list.decide('crm', { tool: 'find', decision: 'allow' });
+  const lost = await list.decide('crm', { tool: 'find', decision: 'block' });
+  expect([kept.ok, lost.ok, decisionOf('find')]).toEqual([true, false, 'allow']);
 });
 
 test('decisions are sent one after another', async () => {

@@ -51,6 +51,9 @@ export function createToolDecisionList(): ToolDecisionList {
       list.set({ decisions: new Map([...known, ...changed]) });
     } else if (mayBeDone(result)) {
       await reread();
+      const { decisions, isStale } = list.state;
+      const isKept = 'tool' in decision && decisions?.get(toolKey(connectorId, decision.tool)) === decision.decision;
+      if (isKept && !isStale) return { ok: true, value: null, status: 200 };
     }
     return result;
   }

@@ -72,7 +72,12 @@ export function TasksScreen({ activeId, sessions, titleOf, onOpen, onClose }: Ta
       {!(board && sessions) && (
         <p className="animate-late text-muted-foreground [animation-delay:1s]">Загружаю задачи…</p>
       )}
-      {board && sessions && own.length === 0 && <NoTasks />}
+      {board?.isUnreadable && (
+        <p role="alert" className="text-destructive">
+          Задачи не удалось прочитать, и сейчас они не выполняются. Перезапустите Orvanta.
+        </p>
+      )}
+      {board && !board.isUnreadable && sessions && own.length === 0 && <NoTasks />}
       {own.length > 0 && shown.length === 0 && <p className="text-muted-foreground">Ничего не найдено</p>}
       {[...new Set(shown.map(({ sessionID }) => sessionID))].map((sessionID) => {
         const chat = chats.get(sessionID);

@@ -103,4 +103,9 @@ test('all tasks stand under their chats, are searched by either name, and take o
   answer();
   await expect.element(row('Почта')).not.toBeInTheDocument();
   expect(main.received('chatScheduledTaskCommand')).toEqual([{ sessionID: 'Письма', id: 'Почта', command: 'extend' }]);
+
+  main.answers.chatTaskBoard = () => ({ scheduled: [], isUnreadable: true });
+  main.push('chatScheduledTasksChanged');
+  await expect.element(page.getByRole('alert')).toHaveTextContent(/^Задачи не удалось прочитать/);
+  expect(page.getByText('Задач по расписанию нет.').query()).toBeNull();
 });

@@ -17,12 +17,17 @@ async function openFolders() {
   const parts = { ...chats, grantedFolders: new GrantedFolders() };
   const none = { list: () => [] };
   const browserReads = { inherit: () => true };
-  const { knowChat } = createSessionList({ ...parts, browserReads, engineDeletions: none, deletedElsewhere: none });
+  const { knowChat, listSessions } = createSessionList({
+    ...parts,
+    browserReads,
+    engineDeletions: none,
+    deletedElsewhere: none,
+  });
   const metadataOf = async (sessionID: string) => {
     const sessions = await listEngineSessions(chats.requests);
     return sessions.ok && sessions.value.find(({ id }) => id === sessionID)?.metadata;
   };
-  return { ...parts, metadataOf, ...createWorkingFolders({ ...parts, knowChat }) };
+  return { ...parts, metadataOf, listSessions, ...createWorkingFolders({ ...parts, knowChat }) };
 }
 
 test('a chat keeps its marks when its folder changes before anybody has listed the chats', async () => {
@@ -93,6 +98,14 @@ test('a folder is changed only where the chat and the folder allow it', async ()
     expect(await setWorkingDirectory({ ...session, workingDirectory })).toEqual(refusal(expect.stringMatching(reason)));
   }
   expect([await problemOf(null), await problemOf(`${engineRoot}-beside`)]).toEqual([null, null]);
+});
+
+test('a chat that was once given the whole disk has to ask there', async () => {
+  const { engine, begin, listSessions } = await openFolders();
+  await engine.ensureRunning();
+  const { root } = parse(temporaryFolder());
+  await begin({ metadata: orvantaMetadata(root) });
+  expect(await listSessions()).toMatchObject(success([{ workingDirectory: root, resolvedWorkingDirectory: null }]));
 });
 
 test('looking at a person’s folder holds nothing else up: it may lie on a machine that does not answer', async () => {

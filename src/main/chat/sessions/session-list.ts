@@ -70,6 +70,9 @@ async function readSessions(rows: readonly JsonObject[], chatsRoot: string): Pro
     const folder = textOrNull(directory);
     const legacy = folder !== null && !(await isInSandbox(folder));
     const workingDirectory = workingDirectoryOf(row, !legacy);
+    const realFolder = workingDirectory && (await realPath(workingDirectory));
+    // The root of the disk could be chosen once: the agent asks before it touches anything there.
+    const isRefusedNow = !legacy && realFolder !== null && liesWithin(comparable(realFolder), root);
     const { updated } = asJsonObject(time);
     const preset = plantedPreset(metadata);
     const session: LocalSession = {
@@ -78,7 +81,7 @@ async function readSessions(rows: readonly JsonObject[], chatsRoot: string): Pro
       updatedAt: typeof updated === 'number' ? updated : null,
       directory: folder,
       workingDirectory,
-      resolvedWorkingDirectory: workingDirectory && (await realPath(workingDirectory)),
+      resolvedWorkingDirectory: isRefusedNow ? null : realFolder,
       projectID: textOrNull(projectID),
       parentID: textOrNull(parentID),
       legacy,

@@ -24,7 +24,8 @@ async function sessionWith(
       clear: () => void Object.assign(stored, { token: null }),
     },
     onLoginRequired: () => events.push('login required'),
-    onStateChanged: ({ authenticated }: SessionState) => events.push(authenticated ? 'signed in' : 'signed out'),
+    onStateChanged: ({ authenticated, hasExpired }: SessionState) =>
+      events.push(authenticated ? 'signed in' : hasExpired ? 'expired' : 'signed out'),
   });
   return { ...server, session, stored, events, ...log };
 }
@@ -73,7 +74,7 @@ test('an expired session ends with its first refusal, and the refusal still arri
   const { session, stored, events } = await sessionWith(() => ({ status: 401, body: { error: 'expired' } }), 'old');
   expect(await session.request('me')).toEqual({ outcome: 'response', status: 401, body: { error: 'expired' } });
   expect([session.getToken(), stored.token]).toEqual([null, null]);
-  expect(events).toEqual(['login required', 'signed out']);
+  expect(events).toEqual(['login required', 'expired']);
 });
 
 test('a late refusal of the earlier token leaves the new session alone', async () => {

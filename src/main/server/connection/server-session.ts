@@ -87,10 +87,10 @@ export function createServerSession(deps: ServerSessionDeps): SigningSession {
     tokenStore.clear();
   };
 
-  const promptLogin = () => {
+  const promptLogin = (changed = state()) => {
     logger.warn('Server rejected the session with 401; asking the user to sign in again');
     onLoginRequired();
-    onStateChanged(state());
+    onStateChanged(changed);
   };
 
   const keepToken = (fresh: string): SignInAttempt => {
@@ -122,7 +122,7 @@ export function createServerSession(deps: ServerSessionDeps): SigningSession {
       // An answer to an earlier session says nothing about the one that has begun since.
       if (response.status === 401 && sent === token) {
         discardToken();
-        promptLogin();
+        promptLogin({ ...state(), hasExpired: true });
       }
       return readJson(response);
     });

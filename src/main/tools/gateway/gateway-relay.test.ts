@@ -24,6 +24,7 @@ async function relayTo(answer: Answer, toolsListDeadlineMs = 5000) {
   const session = { token: 'token-1' as string | null };
   const refusals: string[] = [];
   const offered: unknown[] = [];
+  const served: boolean[] = [];
   const logged: [string, LogFields | undefined][] = [];
   const note = (message: string, fields?: LogFields) => void logged.push([message, fields]);
   const { mcpUrl, mcpSecret, close } = await startTokenEndpoint({
@@ -32,6 +33,7 @@ async function relayTo(answer: Answer, toolsListDeadlineMs = 5000) {
     clientVersion: '1.2.3',
     toolsListDeadlineMs,
     onToolsList: (tools) => offered.push(tools),
+    onServed: (isServed) => served.push(isServed),
     onRefusal: (reason) => refusals.push(reason),
     log: { info: note, warn: note, error: note },
   });
@@ -39,7 +41,7 @@ async function relayTo(answer: Answer, toolsListDeadlineMs = 5000) {
   const ask = (init: RequestInit = {}) =>
     fetch(mcpUrl, { redirect: 'manual', ...init, headers: { [TOKEN_SECRET_HEADER]: mcpSecret, ...init.headers } });
   const post = (message: unknown) => ask({ method: 'POST', body: JSON.stringify(message) });
-  return { ask, post, session, refusals, offered, logged, stop };
+  return { ask, post, session, refusals, offered, served, logged, stop };
 }
 
 function json(response: ServerResponse, body: unknown): void {
@@ -126,7 +128,7 @@ test('a slow list of tools is answered from the last known one, and a change is 
   const deadlineMs = 300;
   let tools = ['one'];
   let delayMs = 0;
-  const { ask, post, session, offered, logged } = await relayTo(async ({ method }, response) => {
+  const { ask, post, session, offered, served, logged } = await relayTo(async ({ method }, response) => {
     if (method === 'GET') {
       response.writeHead(200, { 'content-type': 'text/event-stream' }).write('data: begins');
       return;
@@ -155,6 +157,7 @@ test('a slow list of tools is answered from the last known one, and a change is 
   // Another session never gets the list of this one.
   session.token = 'token-2';
   expect(await list()).toEqual(listOf());
+  expect(served).toContain(false);
   await untilLate(3);
   expect([await first.read(), await second.read()]).toEqual(Array(2).fill({ done: false, value: CHANGED }));
 

@@ -76,6 +76,8 @@ export function createToolsListRelay(deps: ToolsListRelayDeps) {
       });
       answerJson(response, 200, { jsonrpc: '2.0', id, result: served });
       onToolsList?.(served.tools);
+      // The answer may stay out for minutes, and until then the engine has no connectors.
+      if (!known) deps.onServed?.(false);
 
       const late = await asked;
       deps.onServed?.('list' in late && late.list !== null);

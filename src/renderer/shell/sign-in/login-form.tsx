@@ -19,11 +19,13 @@ export function LoginForm({ state }: { state: SessionState }) {
   const method = useSignInScreen(origin, server.status === 'down');
   const [credentials, setCredentials] = useCredentials();
   const [signingIn, setSigningIn] = useState(false);
+  // The state is told anew without it.
+  const [hasExpired] = useState(state.hasExpired === true);
   useEffect(forgetKnownPerson, []);
 
   return (
     <SignInFrame
-      notice={<ServerNotice origin={origin} locked={locked} server={server} />}
+      notice={<ServerNotice origin={origin} locked={locked} server={server} hasExpired={hasExpired} />}
       footer={<ServerLine origin={origin} locked={locked} server={server} signingIn={signingIn} />}
     >
       {method === 'yandex' && <YandexSignIn server={server} />}

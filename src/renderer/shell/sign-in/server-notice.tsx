@@ -3,6 +3,7 @@ import { useState } from 'react';
 import type { CertificateFault } from '../../../shared/session-state.ts';
 import { Button } from '../../kit/button.tsx';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/tooltip.tsx';
+import { SESSION_GONE } from '../../wording/catalogue-refusals.ts';
 import { hostOf } from '../../wording/host-of.ts';
 import { useUpdate } from '../use-update.ts';
 import type { ServerState } from './use-server-check.ts';
@@ -11,6 +12,8 @@ interface ServerNoticeProps {
   readonly origin: string;
   readonly locked: boolean;
   readonly server: ServerState;
+  /** It has ended the person's session. */
+  readonly hasExpired: boolean;
 }
 
 const CERTIFICATE_TEXT: Readonly<Record<CertificateFault, string>> = {
@@ -22,7 +25,7 @@ const CERTIFICATE_TEXT: Readonly<Record<CertificateFault, string>> = {
 };
 
 /** What stands in the way of working with this server. */
-export function ServerNotice({ origin, locked, server }: ServerNoticeProps) {
+export function ServerNotice({ origin, locked, server, hasExpired }: ServerNoticeProps) {
   if (origin === '') return <p>Укажите внизу адрес сервера вашей организации.</p>;
   if (server.status === 'down' && server.certificate) {
     return (
@@ -47,7 +50,8 @@ export function ServerNotice({ origin, locked, server }: ServerNoticeProps) {
       </div>
     );
   }
-  return server.notice && <p role="status">{server.notice}</p>;
+  const notice = server.notice ?? (hasExpired ? SESSION_GONE : null);
+  return notice && <p role="status">{notice}</p>;
 }
 
 /** Brings the newer version of the program, where there is one. */

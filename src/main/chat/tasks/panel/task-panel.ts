@@ -27,7 +27,10 @@ export interface TaskPanel {
   consentGiven(): void;
 }
 
-type PanelScheduler = Pick<Scheduler, 'list' | 'holdsTurn' | 'extend' | 'remove' | 'permissionShown' | 'consentGiven'>;
+type PanelScheduler = Pick<
+  Scheduler,
+  'list' | 'isOpen' | 'holdsTurn' | 'extend' | 'remove' | 'permissionShown' | 'consentGiven'
+>;
 
 export function createTaskPanel(scheduler: PanelScheduler, clock: Clock, stop?: StopServices): TaskPanel {
   return {
@@ -41,7 +44,7 @@ export function createTaskPanel(scheduler: PanelScheduler, clock: Clock, stop?: 
         .list()
         .toSorted((one, other) => BOARD_ORDER.indexOf(one.status) - BOARD_ORDER.indexOf(other.status))
         .map((task) => ({ ...taskView(task, now), sessionID: task.sessionID }));
-      return { scheduled };
+      return { scheduled, ...(!scheduler.isOpen() && { isUnreadable: true }) };
     },
     async command({ sessionID, id, command }) {
       if (command !== 'stop') return scheduler[command](sessionID, id);

@@ -63,6 +63,8 @@ export interface Scheduler {
   dispose(): void;
   /** Of one chat, or of all. */
   list(sessionID?: string): readonly ScheduledTask[];
+  /** Whether the tasks could be read. */
+  isOpen(): boolean;
   /** For the model: refused where the tasks aren't known. */
   tasksOf(sessionID: string): Result<readonly ScheduledTask[]>;
   /** Whether the task's run is what its chat is busy with, or is about to be. */
@@ -280,6 +282,7 @@ export function createScheduler(deps: SchedulerDeps): Scheduler {
       waiting.dispose();
     },
     list: tasksIn,
+    isOpen: list.isOpen,
     tasksOf: (sessionID) => (list.isOpen() ? success(tasksIn(sessionID)) : UNAVAILABLE),
     holdsTurn(id) {
       const task = list.find(id);

@@ -120,8 +120,8 @@ async function outcome(task: ScheduledTask, situation: Row[0], cause: Cause) {
   return [status, lastRun?.outcome, lastRun?.reason, then];
 }
 
-const CUT_OFF = 'приложение перезапустилось, пока задача выполнялась';
-const START_UNKNOWN = 'приложение закрылось в момент запуска, и неизвестно, успела ли задача начаться';
+const CUT_OFF = 'ассистент остановился, пока задача выполнялась';
+const START_UNKNOWN = 'ассистент остановился в момент запуска, и неизвестно, успела ли задача начаться';
 const TURN_FAILED = 'ход закончился ошибкой';
 const SIGNED_OUT = 'вы были не в аккаунте';
 

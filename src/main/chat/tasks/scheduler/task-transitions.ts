@@ -15,8 +15,8 @@ const SIGNED_OUT_REASON = 'вы были не в аккаунте';
 const ASKING_REASON = 'задача ждала вашего ответа';
 const NO_CONSENT_REASON = 'она ждала вашего согласия на правила папки этого чата';
 const PUT_OFF_REASON = 'чат был занят или ассистент не отвечал';
-const START_UNKNOWN_REASON = 'приложение закрылось в момент запуска, и неизвестно, успела ли задача начаться';
-const INTERRUPTED_REASON = 'приложение перезапустилось, пока задача выполнялась';
+const START_UNKNOWN_REASON = 'ассистент остановился в момент запуска, и неизвестно, успела ли задача начаться';
+const INTERRUPTED_REASON = 'ассистент остановился, пока задача выполнялась';
 const TURN_FAILED_REASON = 'ход закончился ошибкой';
 const TURN_STOPPED_REASON = 'ход остановлен';
 
