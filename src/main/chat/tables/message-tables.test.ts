@@ -82,17 +82,17 @@ test('files with one header reach the model as one table', async () => {
 
 test('files that make no table wait until the person chooses them, once', async () => {
   const { tables, send, attach } = await openChat();
-  const sales = await attach('Продажи.csv', 'Город,Сумма\nПермь,10\n');
-  const people = await attach('Люди.csv', 'Имя\nАнна\n');
-  const message = [sales.part, people.part];
+  const may = await attach('Продажи, май.csv', 'Город,Сумма\nПермь,10\n');
+  const june = await attach('Продажи, июнь.csv', 'Город\nКазань\n');
+  const message = [may.part, june.part];
   const { ready } = send(message);
   await vi.waitFor(() => expect(tables.tablesWaitStatus(CHAT)?.stage).toBe('refused'));
-  const why = expect.stringContaining('«Люди.csv»');
-  expect(tables.tablesWaitStatus(CHAT)).toEqual({ stage: 'refused', tables: [{ title: 'Продажи и другие', why }] });
+  const why = expect.stringContaining('«Продажи, июнь.csv»');
+  expect(tables.tablesWaitStatus(CHAT)).toEqual({ stage: 'refused', tables: [{ title: 'Продажи', why }] });
   tables.workWithParts(CHAT);
   const [first, second] = textsOf(await ready);
-  expect(first?.markdown).toMatch(new RegExp(`«Люди.csv».*\n\n${PARTS_CHOSEN}\n\n# Datasets\nГород`));
-  expect(second?.markdown).toBe('# Datasets\nИмя\nАнна\n');
+  expect(first?.markdown).toMatch(new RegExp(`«Продажи, июнь.csv».*\n\n${PARTS_CHOSEN}\n\n# Datasets\nГород`));
+  expect(second?.markdown).toBe('# Datasets\nГород\nКазань\n');
 
   const [again] = textsOf(await send(message).ready);
   expect(again?.markdown).toContain(PARTS_CHOSEN_BEFORE);
@@ -100,8 +100,8 @@ test('files that make no table wait until the person chooses them, once', async 
 
 test('a message whose refused table fits after all goes on by itself', async () => {
   const { tables, send, attach, replace } = await openChat();
-  const may = await attach('Май.csv', 'Город,Сумма\nПермь,10\n');
-  const june = await attach('Июнь.csv', 'Имя\nАнна\n');
+  const may = await attach('Продажи, май.csv', 'Город,Сумма\nПермь,10\n');
+  const june = await attach('Продажи, июнь.csv', 'Город\nКазань\n');
   const { ready } = send([may.part, june.part]);
   await vi.waitFor(() => expect(tables.tablesWaitStatus(CHAT)?.stage).toBe('refused'));
   await replace(june.fileId, 'Город,Сумма\nКазань,20\n');
@@ -131,7 +131,9 @@ test('a message that the server does not answer leaves no file in the chat', asy
 
 test('a file that was sent again stays, until the newer message is given up too', async () => {
   const { tables, send, attach, held } = await openChat();
-  const [may, june, july] = await Promise.all(['Май', 'Июнь', 'Июль'].map((name) => attach(`${name}.csv`, name)));
+  const [may, june, july] = await Promise.all(
+    ['май', 'июнь', 'июль'].map((month) => attach(`Продажи, ${month}.csv`, `Город,${month}`)),
+  );
   const both = [may!.part, june!.part];
   const first = send(both);
   await vi.waitFor(() => expect(tables.tablesWaitStatus(CHAT)?.stage).toBe('refused'));
