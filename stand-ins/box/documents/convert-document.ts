@@ -3,6 +3,7 @@ import {
   type DocumentFailureCode,
   documentExtensionOf,
 } from '../../../src/contract/documents.ts';
+import { cutText } from '../../../src/shared/cut-text.ts';
 import { countTokens } from '../language-model/count-tokens.ts';
 import { type Block, type Refused, rowLine } from './document-blocks.ts';
 import { tablesOf } from './document-tables.ts';
@@ -72,27 +73,33 @@ const tableLines = ({ columns, rows }: CsvTable) =>
   [columns, columns.map(() => '---'), ...rows].map(rowLine).join('\n');
 
 const ROWS_SHOWN = 10;
+const MAX_NOTES = 1000;
 /** Of a longer table only the beginning is described. */
 const ROWS_READ = 100_000;
 
-interface TitledTable extends CsvTable, TotalRows {
+interface TitledTable extends CsvTable, Omit<TotalRows, 'allRows'> {
   readonly title: string;
+  readonly notes?: readonly string[];
+  readonly hidden?: number;
 }
 
 /** What a model is told of tables in place of their rows. */
 export const tablePassport = (tables: readonly TitledTable[]) =>
   ['# Datasets', ...tables.map(describeTable)].join('\n\n');
 
-function describeTable({ title, columns, rows, totals }: TitledTable): string {
+function describeTable({ title, notes = [], columns, rows, totals, hidden = 0 }: TitledTable): string {
   const isCut = rows.length > ROWS_READ;
   return [
     `## ${title}`,
+    // It may tell the unit of all numbers.
+    notes.length > 0 && `Above the table: ${cutText(notes.join(' / '), MAX_NOTES)}`,
     `Columns: ${columns.join(', ')}\nRows: ${isCut ? ROWS_READ : rows.length}`,
     isCut && 'Внимание: файл прочитан не до конца.',
+    hidden > 0 && `Rows that are hidden in the workbook, by a filter or by hand, are among them: ${hidden}.`,
     rows.length > ROWS_SHOWN && `The first ${ROWS_SHOWN} rows:`,
     tableLines({ columns, rows: rows.slice(0, ROWS_SHOWN) }),
     totals.length > 0 &&
-      `The file ends with totals. They are not among its rows:\n\n${tableLines({ columns, rows: totals.slice(0, ROWS_SHOWN) })}`,
+      `Totals stand in the file, too. They are not among its rows:\n\n${tableLines({ columns, rows: totals.slice(0, ROWS_SHOWN) })}`,
   ]
     .filter(Boolean)
     .join('\n\n');

@@ -21,6 +21,6 @@ export async function tablesOf(
   const text = readText(bytes);
   if (text === null) return null;
   const table = readCsv(text);
-  if (table) return [setTotalsApart({ sheet: null, notes: [], ...table })];
+  if (table) return [setTotalsApart({ sheet: null, ...table })];
   return ANY_CELL.test(text) ? { refused: 'too_large' } : [];
 }

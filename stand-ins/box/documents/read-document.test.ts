@@ -102,7 +102,7 @@ test('formulas are calculated where a program has stored them without results', 
   expect(await shown('Продажи.xlsx', stored)).toEqual(await shown('Продажи.xlsx', sample('Продажи.xlsx')));
 });
 
-test('a workbook of another program: a title above its table, names in two rows, gaps, texts in their cells, days counted from 1904', async () => {
+test('a workbook of another program: a title above its table, names in two rows, groups in merged cells, gaps, texts in their cells, days counted from 1904', async () => {
   const relations = (type: string, target: string) =>
     strToU8(`<Relationships><Relationship Id="r1" Type="/${type}" Target="${target}"/></Relationships>`);
   const later = 'xmlns:x14="http://schemas.microsoft.com/office/spreadsheetml/2009/9/main"';
@@ -116,8 +116,11 @@ test('a workbook of another program: a title above its table, names in two rows,
     '<x:c r="B5" s="1"><x:v>0.5</x:v></x:c><x:c r="E5" t="b"><x:v>1</x:v></x:c>',
     '<x:c r="B6"/><x:c r="F6"><x:v>1.0000000000000002E-7</x:v></x:c>',
     '<x:c/><x:c><x:v>7</x:v></x:c>',
+    `${text('B8', 'Юг')}<x:c r="E8"><x:v>5</x:v></x:c>`,
+    '<x:c r="E9"><x:v>6</x:v></x:c>',
   ];
-  const merged = '<x:mergeCells><x:mergeCell ref="B3:B4"/><x:mergeCell ref="E3:F3"/></x:mergeCells>';
+  const merged =
+    '<x:mergeCells><x:mergeCell ref="B3:B4"/><x:mergeCell ref="E3:F3"/><x:mergeCell ref="B8:B9"/></x:mergeCells>';
   const looks = '<x:xf numFmtId="0"/><x:xf numFmtId="22"/>';
   const book = zipSync({
     '_rels/.rels': relations('officeDocument', 'xl/book.xml'),
@@ -135,7 +138,7 @@ test('a workbook of another program: a title above its table, names in two rows,
   expect(await shown('Отчёт.xlsx', book)).toEqual([
     '# Май',
     'Отчёт & план',
-    { Май: ['Сдан|Готов в мае|Готов в июне', '1904-01-01 12:00:00|true|', '||0.0000001', '7||'] },
+    { Май: ['Сдан|Готов в мае|Готов в июне', '1904-01-01 12:00:00|true|', '||0.0000001', '7||', 'Юг|5|', 'Юг|6|'] },
   ]);
 });
 

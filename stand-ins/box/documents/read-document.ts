@@ -46,10 +46,10 @@ const readTables: ReadBlocks = async (bytes, name) => {
   return tables && 'refused' in tables ? tables : (tables?.flatMap(blocksOfTable) ?? null);
 };
 
-const blocksOfTable = ({ sheet, notes, columns, rows, totals }: DocumentTable & TotalRows): Block[] => [
+const blocksOfTable = ({ sheet, notes, columns, allRows }: DocumentTable & TotalRows): Block[] => [
   ...(sheet === null ? [] : [{ kind: 'heading', level: 1, text: sheet } as const]),
   ...notes.flatMap((note) => textBlock([{ text: note }])),
-  ...tableBlock(sheet, [columns, ...rows, ...totals]),
+  ...tableBlock(sheet, [columns, ...allRows]),
 ];
 
 const READERS: Readonly<Record<string, ReadBlocks>> = {

@@ -3,12 +3,14 @@ import { dateFromSerial, format, getFormatDateInfo } from 'numfmt';
 import { type CellArea, parseArea, parseCell } from '../../drivers/excel/addresses.ts';
 import { openCalculated } from '../../drivers/excel/calculate.ts';
 import { CellLooks } from '../../drivers/excel/cell-looks.ts';
+import { isCalculatedWhenOpened } from '../../drivers/excel/workbook.ts';
 import { openMainPart } from '../../drivers/files/package-parts.ts';
 import { withoutPrefix } from '../../drivers/files/without-prefix.ts';
 import { parseXml, unescapeXml, XmlElement } from '../../drivers/files/xml-tree.ts';
 import type { Refused } from './document-blocks.ts';
 import { readOfficeFile } from './office-file.ts';
 import { type CsvTable, MOST_CELLS } from './read-csv.ts';
+import { placeOfNames } from './row-labels.ts';
 
 /** About four million cells. */
 const LONGEST_XML_BYTES = 192 * 1024 * 1024;
@@ -18,6 +20,12 @@ export interface DocumentTable extends CsvTable {
   readonly sheet: string | null;
   /** Lines above the table, such as its title. */
   readonly notes: readonly string[];
+  /** How many of the rows are hidden in the workbook, by a filter or by hand. */
+  readonly hidden?: number;
+  /** Rows of nothing but sums, with no word that says so. */
+  readonly sums?: CsvTable['rows'];
+  /** The places of the columns with which another table begins beside the first. */
+  readonly besides?: readonly number[];
 }
 
 /** Null when the bytes are no such file. */
@@ -35,25 +43,36 @@ export const readWorkbook = (bytes: Uint8Array): Promise<DocumentTables> =>
     const writeNumber = numberWriter(styles ? new CellLooks(parseXml(styles).root) : null, startsIn1904);
     const texts = readTexts(await textOf(parts.related(main, 'sharedStrings')));
 
-    const found: { readonly name: string; readonly part: string; readonly written: string }[] = [];
+    const found: {
+      readonly name: string;
+      readonly isVisible: boolean;
+      readonly part: string;
+      readonly written: string;
+    }[] = [];
     for (const sheet of book.child('sheets')?.elements ?? []) {
       const relation = parts.relations(main).find(({ id }) => id === sheet.get('r:id'));
       // Sheets that are one large chart have no cells.
       if (!relation?.part || relation.type !== 'worksheet') continue;
-      found.push({ name: sheet.get('name') ?? '', part: relation.part, written: await textOf(relation.part) });
+      found.push({
+        name: sheet.get('name') ?? '',
+        isVisible: (sheet.get('state') ?? 'visible') === 'visible',
+        part: relation.part,
+        written: await textOf(relation.part),
+      });
     }
     const calculated = await calculatedSheets(
       contents,
       found.map((sheet) => sheet.written),
+      isCalculatedWhenOpened(book),
     );
 
     const sheets: DocumentTable[] = [];
-    for (const { name, part, written: stored } of found) {
+    for (const { name, isVisible, part, written: stored } of found) {
       const markup = calculated.get(part) ?? stored;
       const rows = await readRows(markup, texts, writeNumber);
       const table = withoutTitle(rows, mergedCells(markup));
       if (!table) return { refused: 'too_large' };
-      if (rows.length > 0) sheets.push({ sheet: name, ...table });
+      if (rows.length > 0) sheets.push({ sheet: name, ...table, ...(!isVisible && { hidden: table.rows.length }) });
     }
     return sheets;
   });
@@ -61,13 +80,21 @@ export const readWorkbook = (bytes: Uint8Array): Promise<DocumentTables> =>
 /** A formula whose result the program that has written it has left to Excel. */
 const WITHOUT_RESULT =
   /<c(?![^<>]*\st="str")(?:\s[^<>]*)?>\s*<f(?:\s[^<>]*)?(?:\/>|>[^<]*<\/f>)\s*(?:<v\s*\/>|<v>\s*<\/v>)?\s*<\/c>/;
+/** Programs that can't calculate store zeros. */
+const TRUE_RESULT = /(?:<\/f>|<f(?:\s[^<>]*)?\/>)\s*<v>(?!0?<)/;
 /** The calculation needs a tree of all cells, too. */
 const LONGEST_CALCULATED_CHARS = 32 * 1024 * 1024;
 
 /** The parts with the sheets, by their names, where results have to be calculated first. */
-async function calculatedSheets(contents: Buffer, sheets: readonly string[]): Promise<ReadonlyMap<string, string>> {
+async function calculatedSheets(
+  contents: Buffer,
+  sheets: readonly string[],
+  isCalculatedLater: boolean,
+): Promise<ReadonlyMap<string, string>> {
   const chars = sheets.reduce((sum, { length }) => sum + length, 0);
-  if (chars > LONGEST_CALCULATED_CHARS || !sheets.some((sheet) => WITHOUT_RESULT.test(sheet))) return new Map();
+  const isOutdated = isCalculatedLater && !sheets.some((sheet) => TRUE_RESULT.test(sheet));
+  if (chars > LONGEST_CALCULATED_CHARS || !(isOutdated || sheets.some((sheet) => WITHOUT_RESULT.test(sheet))))
+    return new Map();
   const book = await openCalculated(contents);
   return new Map(book.sheets.map(({ part, cells }) => [part, cells.root.toString()]));
 }
@@ -78,6 +105,8 @@ const tagsOf = (markup: string, ...names: readonly string[]) =>
 const PLACE = /\sr="([^"]*)"/;
 const TYPE = /\st="([^"]*)"/;
 const LOOK = /\ss="([^"]*)"/;
+const SUM = /^(?:SUM|SUBTOTAL)\([^()!]*\)$/i;
+const HIDDEN = /\shidden="(?:1|true)"/;
 const written = (markup: string) => unescapeXml(markup).replaceAll('_x000D_', '').trim();
 
 /** The texts that cells share, by their numbers. */
@@ -102,6 +131,9 @@ interface SheetRow {
   readonly number: number;
   /** With gaps where it has none. */
   readonly cells: string[];
+  readonly isHidden: boolean;
+  /** Nothing but what formulas have summed up. */
+  readonly isSum: boolean;
 }
 /** Others get their answers in between. */
 const ROWS_A_STEP = 5000;
@@ -111,26 +143,35 @@ async function readRows(sheet: string, texts: readonly string[], writeNumber: Nu
   const rows: SheetRow[] = [];
   let number = 0;
   let cells: string[] = [];
+  let isHidden = false;
+  let isSum = true;
+  let formula = '';
   let column = 0;
   let cell = '';
   let content = '';
-  for (const [, end, name, looks = '', text = ''] of tagsOf(sheet, 'row', 'c', 'v', 't')) {
+  for (const [, end, name, looks = '', text = ''] of tagsOf(sheet, 'row', 'c', 'f', 'v', 't')) {
     if (name === 'row') {
-      if (cells.length > 0) rows.push({ number, cells });
+      if (cells.length > 0) rows.push({ number, cells, isHidden, isSum });
+      isHidden = HIDDEN.test(looks);
+      isSum = true;
       cells = [];
       column = 0;
       if (rows.length % ROWS_A_STEP === 0) await setImmediate();
-    } else if (name !== 'c') content += end ? '' : text;
+    } else if (name === 'f') formula += end ? '' : text;
+    else if (name !== 'c') content += end ? '' : text;
     else if (!end) {
       cell = looks;
       content = '';
+      formula = '';
       // Some programs don't say where a cell stands: it follows the one before it, even an empty one.
       const place = parseCell(PLACE.exec(cell)?.[1] ?? '');
       column = place?.column ?? column + 1;
       number = place?.row ?? number;
     } else if (content !== '') {
       const value = readCell(TYPE.exec(cell)?.[1] ?? 'n', content);
-      if (value !== '') cells[column - 1] = value;
+      if (value === '') continue;
+      cells[column - 1] = value;
+      isSum &&= SUM.test(formula);
     }
   }
   return rows;
@@ -178,22 +219,51 @@ function mergedCells(sheet: string): CellArea[] {
   return [...found].flatMap(([, area = '']) => parseArea(area) ?? []);
 }
 
-/** Lines above the table that fill one cell are no names of columns. Null for more cells than can be held. */
+/** Null for more cells than can be held. */
 function withoutTitle(rows: readonly SheetRow[], merged: readonly CellArea[]): Omit<DocumentTable, 'sheet'> | null {
   const filled = rows.map(({ cells }) => Object.keys(cells).map(Number));
-  const first = Math.max(
-    filled.findIndex(({ length }) => length > 1),
-    0,
-  );
+  const first = placeOfNames(rows.map(({ cells }) => Object.values(cells)));
   const used = [...new Set(filled.slice(first).flat())].sort((one, other) => one - other);
   if (used.length * rows.length > MOST_CELLS) return null;
   const table = rows.slice(first);
   const names = table.slice(0, headerLength(table, merged)).map((row) => withMerged(row, merged));
+  const records = table.slice(names.length);
+  fillDown(records, merged);
+  const read = records.map(({ cells }) => used.map((column) => cells[column] ?? ''));
   return {
     notes: rows.slice(0, first).flatMap(({ cells }) => cells),
     columns: used.map((column) => [...new Set(names.map((cells) => cells[column]))].filter(Boolean).join(' ')),
-    rows: table.slice(names.length).map(({ cells }) => used.map((column) => cells[column] ?? '')),
+    rows: read,
+    sums: read.filter((_, place) => records[place]?.isSum),
+    hidden: records.filter(({ isHidden }) => isHidden).length,
+    besides: besidesOf(used, table[0], merged),
   };
+}
+
+/** A day is none. */
+const FIGURE = /^(?!\d{4}-\d\d-\d\d)[\d\s.,%+−–-]*$/;
+
+/** What is merged over several rows names a group, and holds for each of them. A number counts once. */
+function fillDown(rows: readonly SheetRow[], merged: readonly CellArea[]): void {
+  const byNumber = new Map(merged.length > 0 ? rows.map((row) => [row.number, row]) : []);
+  const lastRow = rows.at(-1)?.number ?? 0;
+  for (const { top, bottom, left } of merged) {
+    const text = byNumber.get(top)?.cells[left - 1] ?? '';
+    if (FIGURE.test(text)) continue;
+    for (let number = top + 1; number <= Math.min(bottom, lastRow); number += 1) {
+      const cells = byNumber.get(number)?.cells;
+      if (cells) cells[left - 1] = text;
+    }
+  }
+}
+
+/** Behind an empty column that no merged cell covers, a column with a name begins another table. */
+function besidesOf(used: readonly number[], header: SheetRow | undefined, merged: readonly CellArea[]): number[] {
+  const isCovered = (column: number) => merged.some(({ left, right }) => left < column && column <= right);
+  return Array.from(used.keys()).filter((place) => {
+    const column = used[place]!;
+    return place > 0 && column - used[place - 1]! > 1 && header?.cells[column] !== undefined && !isCovered(column);
+  });
 }
 
 /** Names stand in several rows where one spans columns with names of their own, and another has no such ones below. */

@@ -6,6 +6,7 @@ test.each([
   ['numbers as people write them', ['100,5', '1 200', '—', '-3'], 'number', [100.5, 1200, null, -3]],
   ['results, of which one has failed', ['1.5', '#DIV/0!', '#Н/Д'], 'number', [1.5, null, null]],
   ['nothing but failed results', ['#N/A'], 'string', ['#N/A']],
+  ['shares written in two ways', ['0.2', '20%'], 'string', ['0.2', '20%']],
   ['whole numbers', ['5', '1 200 000'], 'integer', [5, 1_200_000]],
   ['amounts with a mark', ['1,5 млн ₽', '20 ₽'], 'number', [1_500_000, 20]],
   ['days of either kind', ['31.12.2026', ''], 'date', ['2026-12-31', null]],

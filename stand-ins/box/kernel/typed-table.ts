@@ -9,6 +9,9 @@ import type { CsvTable } from '../documents/read-csv.ts';
 const PLAIN_NUMBER = /^[+\-−]?(?:0|[1-9]\d{0,14}|[1-9]\d{0,2}(?:[ \u00a0\u202f]\d{3})+)(?:[.,]\d+)?$/;
 const RUSSIAN_MOMENT = /^(\d\d)\.(\d\d)\.(\d{4})( \d\d:\d\d(?::\d\d)?)?$/;
 
+const PERCENT = /\d\s*%$/;
+const FRACTION = /^-?0?[.,]\d+$/;
+
 /** What a workbook shows in place of a result, in English or in Russian. */
 const FAILED_FORMULA = /^#(?:DIV\/0|N\/A|NAME|NULL|NUM|REF|VALUE|ДЕЛ\/0|Н\/Д|ИМЯ|ПУСТО|ЧИСЛО|ССЫЛКА|ЗНАЧ)[!?]?$/;
 
@@ -30,7 +33,12 @@ export function* typedTable({ columns, rows }: CsvTable): Generator<undefined, T
   const typed: TypedColumn[] = [];
   for (const [place, name] of distinctNames(columns).entries()) {
     const texts = rows.map((row) => row[place] ?? '');
-    const table = { columns: [{ name }], rows: readTexts(texts).map((cell) => [cell]) };
+    // In one column «20%» can't be twenty and 0.2 a fifth.
+    const isMixed = texts.some((text) => PERCENT.test(text)) && texts.some((text) => FRACTION.test(text));
+    const table = {
+      columns: [isMixed ? { name, type: 'string' as const } : { name }],
+      rows: readTexts(texts).map((cell) => [cell]),
+    };
     yield;
     const [column] = columnsOf(table);
     yield;

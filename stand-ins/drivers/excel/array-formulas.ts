@@ -48,6 +48,21 @@ function isCriterion(place: number): boolean {
 export const isDynamic = (formula: string) =>
   DYNAMIC.test(formula.replace(/"[^"]*"/g, '').replace(/_xl(?:fn|ws)\./gi, ''));
 
+/** A name of LET, as the calculation reads it: it can stand for several values. */
+const DECLARED = /^l_\d+$/;
+
+/** What these say of several values together: the calculation gives them ranges only. */
+function ofWhole(name: string, texts: readonly string[]): string | null {
+  const list = texts.at(-1) ?? '';
+  if (ONE_AREA.test(list) && !DECLARED.test(list)) return null;
+  if (name === 'ROWS') return `SUM(BYROW(${list},LAMBDA(each_0,1)))`;
+  if (name === 'COLUMNS') return `SUM(BYCOL(${list},LAMBDA(each_0,1)))`;
+  if (name === 'CONCAT' && texts.length === 1) return `REDUCE("",${list},LAMBDA(all_0,each_0,all_0&each_0))`;
+  if (name !== 'TEXTJOIN' || texts.length !== 3 || !/^\s*(?:TRUE|1)\s*$/i.test(texts[1]!)) return null;
+  const joined = `IF(each_0="",all_0,IF(all_0="",each_0,all_0&${texts[0]}&each_0))`;
+  return `REDUCE("",${list},LAMBDA(all_0,each_0,${joined}))`;
+}
+
 /** What two ranges share, which the calculation doesn't know. */
 const SHARED = /[\d)]\s+\$?[A-Z]{1,3}\$?\d/i;
 const ONE_AREA = /^(?:'[^']+'!|[\p{L}\p{N}_.]+!)?[$\w:]+$/u;
@@ -138,6 +153,9 @@ export function spread(formula: string, isArrayFormula: boolean, isOfOneCell = f
     const of = (given: readonly string[]) => `${written}(${given.join(',')})`;
     const texts = parts.map(({ text, withoutTruths }) => (WITHOUT_TRUTHS.has(name) && withoutTruths) || text);
     const isAnyArray = parts.some(({ isArray }) => isArray);
+    const isList = parts.at(-1)?.isArray === true || isDynamic(texts.at(-1) ?? '');
+    const whole = isList || DECLARED.test(texts.at(-1) ?? '') ? ofWhole(name, texts) : null;
+    if (whole !== null) return { text: whole, isArray: false };
     if (!isAnyArray || name === '') return { text: of(texts), isArray: isAnyArray };
     const [area = ''] = texts;
     if (name === 'ROW') return { text: `SEQUENCE(ROWS(${area}),1,ROW(${area}))`, isArray: true };

@@ -7,6 +7,7 @@ import { isDynamic, spread } from './array-formulas.ts';
 import { rewrite } from './formulas.ts';
 import { isExcelFunction, withoutPrefix } from './newer-functions.ts';
 import { type CellValue, ERRORS, isError, setValue } from './sheet-cells.ts';
+import { withAreas } from './table-references.ts';
 import { openWorkbook, type Sheet, type Workbook } from './workbook.ts';
 
 /** The calculation's numbers for kinds of results. */
@@ -30,19 +31,23 @@ export interface Recalculated extends CellPlace {
 
 let isReady = false;
 
-/** Opens a workbook as Excel does: where a program has stored formulas without their results, these are there, too. */
+/** Opens a workbook as Excel does: where a program has stored formulas without their results, or with old ones, these are there, too. */
 export async function openCalculated(contents: Buffer): Promise<Workbook> {
   const book = await openWorkbook(contents);
   try {
-    if (book.sheets.some(({ cells }) => cells.lacksResults())) calculate(book);
+    const isOutdated = book.isCalculatedWhenOpened && !book.sheets.some(({ cells }) => cells.hasTrueResults());
+    if (isOutdated || book.sheets.some(({ cells }) => cells.lacksResults())) calculate(book, isOutdated);
   } catch {
     // It can be read without them, as it is stored.
   }
   return book;
 }
 
-/** Brings the results of all formulas up to date. What can't be computed keeps its last result until Excel opens the file. */
-export function calculate(book: Workbook): Recalculated[] {
+/**
+ * Brings the results of all formulas up to date. What can't be computed is left to Excel: until it opens the file, the last
+ * result stays where it can't have changed.
+ */
+export function calculate(book: Workbook, isEdited = true): Recalculated[] {
   const { sheets, names } = book;
   if (!sheets.some(({ cells }) => cells.hasFormulas())) return [];
   if (!isReady) {
@@ -70,7 +75,7 @@ export function calculate(book: Workbook): Recalculated[] {
         // Areas to print and other names that no formula uses.
       }
     }
-    return calculateWith(model, book, numbered);
+    return calculateWith(model, book, numbered, isEdited);
   } finally {
     model.free();
   }
@@ -84,8 +89,14 @@ interface Computed {
   readonly last: CellValue;
 }
 
-function calculateWith(model: Model, book: Workbook, names: ReadonlyMap<string, string>): Recalculated[] {
+function calculateWith(
+  model: Model,
+  book: Workbook,
+  names: ReadonlyMap<string, string>,
+  isEdited: boolean,
+): Recalculated[] {
   const { sheets } = book;
+  const tables = book.tables();
   const formulas: Computed[] = [];
   const filtered = sheets.filter((sheet) => book.isFiltered(sheet)).map(({ name }) => name.toLowerCase());
   sheets.forEach((sheet, index) => {
@@ -102,7 +113,8 @@ function calculateWith(model: Model, book: Workbook, names: ReadonlyMap<string, 
         continue;
       }
       const area = cell.child('f')?.get('t') === 'array' ? parseArea(cell.child('f')?.get('ref') ?? '') : null;
-      const { text } = spread(readable(formula, names), area !== null || value === null, value !== null);
+      const named = withAreas(formula, tables, { sheet: sheet.name, ...place });
+      const { text } = spread(readable(named, names), area !== null || value === null, value !== null);
       const written = `=${withoutFiltered(text, sheet.name, filtered)}`;
       if (area) {
         model.setUserArrayFormula(index, row, column, area.right - area.left + 1, area.bottom - area.top + 1, written);
@@ -115,15 +127,17 @@ function calculateWith(model: Model, book: Workbook, names: ReadonlyMap<string, 
     model.getCellType(index, row, column) === ERROR &&
     UNKNOWN.test(model.getFormattedCellValue(index, row, column)) &&
     !(typeof last === 'string' && ERRORS.test(last));
+  const textOf = ({ sheet, place }: Computed) => sheet.cells.formula(sheet.cells.cell(place)) ?? '';
   const keepLast = (cells: readonly Computed[]) => {
-    for (const { index, place, last } of cells) {
-      model.setUserInput(index, place.row, place.column, last === null ? '#N/IMPL!' : asTyped(last, false));
+    for (const cell of cells) {
+      const { index, place, last } = cell;
+      const isOld = last === null || (isEdited && restsOnCells(textOf(cell)));
+      model.setUserInput(index, place.row, place.column, isOld ? '#N/IMPL!' : asTyped(last, false));
     }
     if (cells.length > 0) model.evaluate();
   };
   // With the last results in place of what can't be computed, everything that rests on them can.
   const unknown = formulas.filter(isUnknown);
-  const textOf = ({ sheet, place }: Computed) => sheet.cells.formula(sheet.cells.cell(place)) ?? '';
   const missing = missingFunctions(model, unknown.map(textOf));
   const isLeft = (cell: Computed) => {
     const lacking = functionsIn(textOf(cell)).filter((name) => missing.has(name));
@@ -147,6 +161,20 @@ function calculateWith(model: Model, book: Workbook, names: ReadonlyMap<string, 
     changed.push({ sheet: sheet.name, ...place, was: last, now });
   }
   return changed;
+}
+
+/** What Excel keeps of pivot tables and of other workbooks. */
+const FROM_ELSEWHERE =
+  /GETPIVOTDATA\([^()]*\)|(?:'(?:[^']|'')*\[\d+\](?:[^']|'')*'|\[\d+\][\p{L}\p{N}_.]*)!\$?[\p{L}_][\p{L}\p{N}_.$]*(?::\$?[A-Z]{1,3}\$?\d*)?/giu;
+
+/** Whether a formula can have another result than before the last change. */
+function restsOnCells(formula: string): boolean {
+  let rests = false;
+  rewrite(formula.replace(FROM_ELSEWHERE, '0'), (part, next) => {
+    rests ||= next !== '(' && !/^(?:TRUE|FALSE)$/i.test(part);
+    return part;
+  });
+  return rests;
 }
 
 const functionsIn = (formula: string) =>

@@ -2,6 +2,7 @@ import { areaAround, areaName, cellName, parseArea, parseCell } from './addresse
 import { markArrayFormula } from './array-formulas.ts';
 import { type CellChange, EditBatch } from './edit-batch.ts';
 import { setValue } from './sheet-cells.ts';
+import { withAreas } from './table-references.ts';
 import type { Workbook } from './workbook.ts';
 
 /** One batch of the assistant, as long as it can be taken back. */
@@ -35,7 +36,8 @@ export function putBack({ contents, others }: DoneBatch, now: Workbook): string[
     if (!cells) continue;
     const cell = cells.ensure(place);
     setValue(cell, before.value, before.formula);
-    if (before.formula !== null) markArrayFormula(cell, place, before.formula);
+    if (before.formula === null) continue;
+    markArrayFormula(cell, place, withAreas(before.formula, now.tables(), { sheet, ...place }));
   }
   new EditBatch(now).finish();
   return others.map(({ sheet, range, what }) => `${what}: ${sheet}${range ? `!${range}` : ''}`);

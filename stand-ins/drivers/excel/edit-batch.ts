@@ -11,14 +11,15 @@ import {
   parseArea,
   parseCell,
 } from './addresses.ts';
-import { markArrayFormula } from './array-formulas.ts';
 import { calculate } from './calculate.ts';
 import { addChart, refreshCharts } from './charts.ts';
+import { enterFormula } from './enter-formula.ts';
 import { checkFormula } from './formulas.ts';
-import { shownFormula, writtenFormula } from './newer-functions.ts';
+import { shownFormula } from './newer-functions.ts';
 import { type CellValue, hasContent, isTrue, setValue } from './sheet-cells.ts';
 import { addDropdown, addRule, filterRows } from './sheet-rules.ts';
 import { sortRows } from './sort-rows.ts';
+import { renameColumns } from './table-names.ts';
 import type { Sheet, Workbook } from './workbook.ts';
 
 export interface CellChange {
@@ -122,11 +123,9 @@ export class EditBatch {
         this.#touch(sheet, place);
         const formula = typeof value === 'string' && /^=./s.test(value) ? value.slice(1) : null;
         if (formula !== null) checkFormula(formula);
+        if (formula !== null) enterFormula(this.#book, sheet, place, formula);
         // The sign that a text is one isn't part of it.
-        const entered = typeof value === 'string' ? value.replace(/^'/, '') : value;
-        const cell = sheet.cells.ensure(place);
-        setValue(cell, formula === null ? entered : null, formula && writtenFormula(formula));
-        if (formula !== null) markArrayFormula(cell, place, formula);
+        else setValue(sheet.cells.ensure(place), typeof value === 'string' ? value.replace(/^'/, '') : value);
       }
     }
   }
@@ -180,7 +179,10 @@ export class EditBatch {
 
   /** Calculates everything. Gives what the batch has written, what of it replaces something, and what came by calculation. */
   finish(): Record<'written' | 'replacing' | 'calculated', readonly CellChange[]> {
-    const results = calculate(this.#book);
+    const isEdited =
+      this.#touched.size > 0 || this.others.length === 0 || this.others.some(({ what }) => !ONLY_LOOKS.has(what));
+    if (isEdited) renameColumns(this.#book);
+    const results = calculate(this.#book, isEdited);
     refreshCharts(this.#book);
     const written: CellChange[] = [];
     const replacing: CellChange[] = [];
@@ -213,3 +215,5 @@ export class EditBatch {
 }
 
 const MAX_FORMATTED_CELLS = 100_000;
+/** They change no result. */
+const ONLY_LOOKS: ReadonlySet<string> = new Set(['format', 'conditional_format', 'dropdown', 'chart']);

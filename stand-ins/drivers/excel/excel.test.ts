@@ -18,13 +18,14 @@ const SAMPLE = join(import.meta.dirname, '../samples/Продажи.xlsx');
 const SALES = 'Продажи';
 const FIRST_SHEET = 'xl/worksheets/sheet1.xml';
 
-/** A copy of the sample, open in the driver. `rewrite` gives its first sheet other markup. */
-async function openSample(rewrite?: (sheet: string) => string) {
+/** A copy of the sample, open in the driver. `rewrite` gives its first sheet other markup, `parts` are others to put in. */
+async function openSample(rewrite?: (sheet: string) => string, parts: Readonly<Record<string, string>> = {}) {
   const path = join(await mkdtemp(join(tmpdir(), 'excel-')), 'Продажи.xlsx');
   await copyFile(SAMPLE, path);
   if (rewrite) {
     const zip = await JSZip.loadAsync(await readFile(path));
     zip.file(FIRST_SHEET, rewrite((await zip.file(FIRST_SHEET)?.async('string')) ?? ''), { createFolders: false });
+    for (const [name, text] of Object.entries(parts)) zip.file(name, text, { createFolders: false });
     await writeFile(path, await zip.generateAsync({ type: 'nodebuffer' }));
   }
   const workbook = await excel.open(path);
@@ -138,6 +139,49 @@ test('stores newer functions as Excel finds them, and shows them as they are ent
   ]);
 });
 
+const TABLE = `<table xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main" id="1" displayName="Товары" ref="A1:F7" totalsRowCount="1">
+  <tableColumns count="6">${['Товар', 'Дата', 'Штук', 'Цена', 'Сумма', 'С НДС'].map((name, place) => `<tableColumn id="${place + 1}" name="${name}"/>`).join('')}</tableColumns></table>`;
+
+test('calculates with the columns of tables, and leaves no old result where it cannot calculate', async () => {
+  const sample = await openSample(
+    (sheet) =>
+      sheet
+        .replace('>C2*D2<', '>Товары[[#This Row],[Штук]]*Товары[[#This Row],[Цена]]<')
+        .replace('>SUM(E2:E6)<', '>AGGREGATE(9,5,E2:E6)<'),
+    {
+      'xl/tables/table1.xml': TABLE,
+      'xl/worksheets/_rels/sheet1.xml.rels':
+        '<Relationships><Relationship Id="rId1" Type="/table" Target="../tables/table1.xml"/></Relationships>',
+    },
+  );
+  expect(await sample.cells(SALES, 'E7')).toMatchObject({ E7: { v: 328_547 } });
+  const formulas = ['SUM(Товары[Штук]*Товары[Цена])', 'Товары[[#Totals],[Штук]]', 'SUM(Товары[@Штук])'];
+  await sample.edit([{ op: 'write', sheet: SALES, at: 'H3', rows: [formulas.map((formula) => `=${formula}`)] }]);
+  await sample.confirm([{ op: 'write', sheet: SALES, at: 'C2', rows: [[100]] }]);
+  expect(await sample.cells(SALES, 'E2:E7')).toMatchObject({ E2: { v: 349_050 }, E7: { v: null } });
+  expect(await sample.cells(SALES, 'H3:J3')).toMatchObject({
+    H3: { v: 628_730 },
+    I3: { v: 165 },
+    J3: { v: 32, f: '=SUM(Товары[[#This Row],[Штук]])' },
+  });
+  await sample.confirm([{ op: 'write', sheet: SALES, at: 'C1', rows: [['Кол-во']] }]);
+  await sample.edit([
+    { op: 'filter', sheet: SALES, range: 'A1:F7', column: 'C', criteria: '<30' },
+    { op: 'sort', sheet: SALES, range: 'A1:F6', hasHeader: true, keys: [{ column: 'C' }] },
+  ]);
+  // The hidden rows 2 and 3 stay.
+  expect(await sample.cells(SALES, 'C2:C6')).toMatchObject({
+    C2: { v: 100 },
+    C3: { v: 32 },
+    C4: { v: 5 },
+    C5: { v: 7 },
+  });
+  expect(await sample.cells(SALES, 'H3')).toEqual({ H3: { v: 628_730, f: '=SUM(Товары[Кол-во]*Товары[Цена])' } });
+  const saved = await partsOf(sample.path);
+  expect(saved['xl/tables/table1.xml']).toMatch(/<autoFilter ref="A1:F6">.*name="Кол-во"/s);
+  expect(saved[FIRST_SHEET]).not.toContain('<autoFilter');
+});
+
 test.each([
   ['SUMPRODUCT(--(C2:C6>10),C2:C6)', 67, false],
   ['SUMPRODUCT(--ISNUMBER(SEARCH("л",A2:A6)))', 4, false],
@@ -145,6 +189,7 @@ test.each([
   ['MIN(IF(C2:C6>10,D2:D6))', 1250, true],
   ['SUM(SUMIFS(C2:C6,A2:A6,{"Стол","Лампа"}))', 37, true],
   ['SUMPRODUCT((MOD(ROW(A2:A6),2)=0)*C2:C6)', 26, false],
+  ['ROWS(UNIQUE(C2:C6))&TEXTJOIN(", ",TRUE,FILTER(A2:A6,C2:C6>20))', '5Лампа, Полка', true],
 ])('counts with each value of a range where Excel does: =%s', async (formula, result, isArray) => {
   const sample = await openSample();
   await sample.edit([{ op: 'write', sheet: SALES, at: 'H1', rows: [[`=${formula}`]] }]);

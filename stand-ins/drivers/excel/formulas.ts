@@ -2,14 +2,15 @@ import { OperationFailure } from '../operation-failure.ts';
 import { columnName, columnNumber, LAST_COLUMN, LAST_ROW } from './addresses.ts';
 import { isReadable } from './formula-syntax.ts';
 
-/** Texts and quoted sheet names stay as they are; behind them references, names and functions. */
-const PARTS = /"(?:[^"]|"")*"|'(?:[^']|'')*'!?|[\p{L}_\\$][\p{L}\p{N}_.$\\]*/gu;
+/** Texts, quoted sheet names and columns of tables stay as they are; behind them references, names and functions. */
+const PARTS =
+  /"(?:[^"]|"")*"|'(?:[^']|'')*'!?|(?<=[\p{L}\p{N}_.\\])\[(?:'.|[^[\]']|\[(?:'.|[^[\]'])*\])*\]|[\p{L}_\\$][\p{L}\p{N}_.$\\]*/gu;
 const REFERENCE = /^(\$?)([A-Z]{1,3})(\$?)(\d{1,7})$/i;
 
 /** Rewrites what is neither text nor a quoted name; `next` is the character behind it, `before` all that stands in front. */
 export function rewrite(formula: string, change: (part: string, next: string, before: string) => string): string {
   return formula.replace(PARTS, (part, offset: number) =>
-    /^["']/.test(part) ? part : change(part, formula[offset + part.length] ?? '', formula.slice(0, offset)),
+    /^["'[]/.test(part) ? part : change(part, formula[offset + part.length] ?? '', formula.slice(0, offset)),
   );
 }
 
@@ -36,7 +37,7 @@ export function movedFormula(formula: string, rows: number, columns: number, isS
 const REACHING_OUT =
   /(?:^|[^\p{L}\p{N}_.])(?:_xl\w+\.)*(?:WEBSERVICE|IMAGE|HYPERLINK|RTD|CALL|REGISTER(?:\.ID)?|DDE|SQL\.REQUEST|STOCKHISTORY|CUBE\w+|EXEC|EVALUATE|PY|RUN|COPILOT|TRANSLATE|DETECTLANGUAGE|EURO(?:CONVERT)?)\s*\(/iu;
 /** Other workbooks, by their names in brackets, and other programs: `program|topic!item`. */
-const OTHER_FILE = /\[[^\]]*\]\s*[^\s,;)]*!|'[^']*[[\]|\\/][^']*'\s*!|\|/;
+const OTHER_FILE = /\[[^\]]*\]\s*[^\s,;()*/+\-^&=<>]*!|'[^']*[[\]|\\/][^']*'\s*!|\|/;
 
 /** Whether a formula could do more than calculate with the cells of its workbook. */
 export function isRisky(formula: string): boolean {

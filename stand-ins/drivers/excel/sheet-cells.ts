@@ -78,6 +78,12 @@ export class SheetCells {
     return false;
   }
 
+  /** Whether formulas have other results than zeros, which programs store that can't calculate. */
+  hasTrueResults(): boolean {
+    for (const [, cell] of this.filled()) if (cell.child('f') && this.value(cell)) return true;
+    return false;
+  }
+
   *hiddenRows(): Generator<number> {
     for (const [row, { element }] of this.#rows) if (isTrue(element.get('hidden'))) yield row;
   }

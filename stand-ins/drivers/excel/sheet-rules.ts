@@ -1,7 +1,7 @@
 import type { SpreadsheetOperation } from '../../../src/contract/spreadsheet-driver.ts';
 import { escapeXml, XmlElement, xml } from '../files/xml-tree.ts';
 import { OperationFailure } from '../operation-failure.ts';
-import { areaName, type CellArea, columnNumber, parseArea, without } from './addresses.ts';
+import { areaName, type CellArea, columnNumber, overlaps, parseArea, without } from './addresses.ts';
 import { checkFormula } from './formulas.ts';
 import { writtenFormula } from './newer-functions.ts';
 import type { Sheet, Workbook } from './workbook.ts';
@@ -100,13 +100,16 @@ const COMPARISONS: Readonly<Record<string, { readonly name: string; holds(order:
 };
 
 /** Shows only the rows that fit. Says what it has taken the place of. */
-export function filterRows(book: Workbook, sheet: Sheet, area: CellArea, operation: Of<'filter'>): string | null {
+export function filterRows(book: Workbook, sheet: Sheet, asked: CellArea, operation: Of<'filter'>): string | null {
+  const table = book.tables().find((one) => one.sheet === sheet.name && overlaps(one.area, asked));
+  // A table has a filter of its own, above its totals. Excel calls the file damaged where the sheet has one there.
+  const area = table ? { ...table.area, bottom: table.area.bottom - Number(table.hasTotals) } : asked;
   const column = columnNumber(operation.column);
   if (column < area.left || column > area.right) {
     throw new OperationFailure('invalid_operation', `Column ${operation.column} is not in the range.`);
   }
   const { cells } = sheet;
-  const old = cells.root.child('autoFilter');
+  const old = (table?.root ?? cells.root).child('autoFilter');
   const oldArea = parseArea(old?.get('ref') ?? '');
   const hide = (row: number, isHidden: boolean) => {
     if (isHidden || cells.row(row)?.get('hidden')) cells.row(row)?.set('hidden', isHidden ? 1 : null);
@@ -126,7 +129,7 @@ export function filterRows(book: Workbook, sheet: Sheet, area: CellArea, operati
       .replaceAll('?', '.')}$`,
     'isu',
   );
-  const bottom = Math.min(area.bottom, cells.used()?.bottom ?? area.top);
+  const bottom = table ? area.bottom : Math.min(area.bottom, cells.used()?.bottom ?? area.top);
   for (let row = area.top + 1; row <= bottom; row += 1) {
     const cell = cells.cell({ row, column });
     const value = cells.value(cell);
@@ -148,7 +151,11 @@ export function filterRows(book: Workbook, sheet: Sheet, area: CellArea, operati
     if (sign !== '=') filter.set('operator', comparison.name);
     condition.append(new XmlElement('customFilters').append(filter.set('val', operand)));
   }
-  addToSheet(sheet, new XmlElement('autoFilter').set('ref', areaName({ ...area, bottom }))).append(condition);
-  book.nameFiltered(sheet, { ...area, bottom });
-  return old ? `the filter on «${sheet.name}»` : null;
+  const filter = new XmlElement('autoFilter').set('ref', areaName({ ...area, bottom })).append(condition);
+  if (table) table.root.prepend(filter);
+  else {
+    addToSheet(sheet, filter);
+    book.nameFiltered(sheet, { ...area, bottom });
+  }
+  return old?.child('filterColumn') || (old && !table) ? `the filter on «${sheet.name}»` : null;
 }

@@ -26,11 +26,14 @@ export function sortRows(
     throw new OperationFailure('invalid_operation', 'The range holds merged cells, which cannot be sorted.');
   }
 
+  // What a filter hides stays where it is hidden.
+  const hidden = new Set(cells.hiddenRows());
   const rows = Array.from({ length: Math.max(0, area.bottom - area.top + 1) }, (_, index) => ({
     row: area.top + index,
     own: new Map<number, XmlElement>(),
-  }));
-  for (const [{ row, column }, cell] of cells.filled(area)) rows[row - area.top]?.own.set(column, cell);
+  })).filter(({ row }) => !hidden.has(row));
+  const byNumber = new Map(rows.map(({ row, own }) => [row, own]));
+  for (const [{ row, column }, cell] of cells.filled(area)) byNumber.get(row)?.set(column, cell);
   const sorted = rows
     .map(({ row, own }) => ({ row, own, keys: columns.map(({ column }) => keyOf(cells, own.get(column))) }))
     .sort((one, other) => {
@@ -41,7 +44,7 @@ export function sortRows(
       return 0;
     });
   for (const [index, { row: from, own }] of sorted.entries()) {
-    const row = area.top + index;
+    const { row } = rows[index]!;
     if (row === from) continue;
     for (let column = area.left; column <= area.right; column += 1) {
       if (own.has(column) || rows[index]?.own.has(column)) touch({ row, column });
@@ -50,7 +53,7 @@ export function sortRows(
   // First everything leaves its place: a cell can't stand in two.
   for (const { row, own } of rows) for (const column of own.keys()) cells.place({ row, column }, null);
   for (const [index, { row: from, own }] of sorted.entries()) {
-    const row = area.top + index;
+    const { row } = rows[index]!;
     for (const [column, cell] of own) {
       const formula = cells.formula(cell);
       if (formula !== null && row !== from) {

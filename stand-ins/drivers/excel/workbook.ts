@@ -1,8 +1,9 @@
 import { openMainPart, type PackageParts } from '../files/package-parts.ts';
 import { escapeXml, XmlElement, xml } from '../files/xml-tree.ts';
-import { type CellArea, columnName } from './addresses.ts';
+import { type CellArea, columnName, parseArea } from './addresses.ts';
 import { CellLooks } from './cell-looks.ts';
-import { SheetCells } from './sheet-cells.ts';
+import { isTrue, SheetCells } from './sheet-cells.ts';
+import { readableName, type Table } from './table-references.ts';
 import { THEME, THEME_TYPE } from './theme.ts';
 
 const SPREADSHEET = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main';
@@ -33,6 +34,7 @@ export interface Workbook {
   readonly looks: CellLooks;
   /** What the person has named, with what it stands for. */
   readonly names: ReadonlyMap<string, string>;
+  tables(): readonly Table[];
   /** The name of the sheet that was open last. */
   readonly activeSheet: string | null;
   find(name: string): Sheet | null;
@@ -41,6 +43,8 @@ export interface Workbook {
   isFiltered(sheet: Sheet): boolean;
   /** Names the area that a filter works in: programs take its hidden rows for hidden by hand otherwise. */
   nameFiltered(sheet: Sheet, area: CellArea): void;
+  /** Whether Excel does so: programs that can't calculate store zeros for results. */
+  readonly isCalculatedWhenOpened: boolean;
   /** Has Excel calculate everything anew as soon as it opens the file. */
   calculateWhenOpened(): void;
   /** Charts take their colours from the workbook's theme: without one some programs draw them white on white. */
@@ -73,6 +77,8 @@ export async function openWorkbook(contents: Buffer): Promise<Workbook> {
     sheets.push({ name: element.get('name') ?? '', isVisible: state === 'visible', part: relation.part, cells });
   };
   for (const element of list.elements) open(element);
+  const tableRoots = ({ part }: Sheet) =>
+    parts.relations(part).flatMap(({ type, part: table }) => (type === 'table' && table ? [parts.xml(table)] : []));
   const active = Number(root.child('bookViews')?.elements[0]?.get('activeTab') ?? 0);
 
   return {
@@ -90,11 +96,9 @@ export async function openWorkbook(contents: Buffer): Promise<Workbook> {
       list.append(element.set('r:id', parts.relate(main, 'worksheet', part)));
       open(element);
     },
-    isFiltered({ part, cells }) {
-      const tables = parts
-        .relations(part)
-        .flatMap(({ type, part: table }) => (type === 'table' && table ? [table] : []));
-      const filters = [cells.root, ...tables.map((table) => parts.xml(table))].map((one) => one.child('autoFilter'));
+    tables: () => sheets.flatMap((sheet) => tableRoots(sheet).flatMap((table) => readTable(table, sheet.name) ?? [])),
+    isFiltered(sheet) {
+      const filters = [sheet.cells.root, ...tableRoots(sheet)].map((one) => one.child('autoFilter'));
       return filters.some((filter) => filter?.child('filterColumn'));
     },
     nameFiltered({ name }, { top, left, bottom, right }) {
@@ -106,6 +110,7 @@ export async function openWorkbook(contents: Buffer): Promise<Workbook> {
       const element = new XmlElement('definedName').set('name', FILTERED).set('localSheetId', place).set('hidden', 1);
       names.append(element.append(escapeXml(address)));
     },
+    isCalculatedWhenOpened: isCalculatedWhenOpened(root),
     calculateWhenOpened() {
       const calculation = root.child('calcPr') ?? root.appendInOrder(new XmlElement('calcPr'), WORKBOOK_ORDER);
       calculation.set('fullCalcOnLoad', 1);
@@ -123,6 +128,22 @@ export async function openWorkbook(contents: Buffer): Promise<Workbook> {
       }
       return parts.toBytes();
     },
+  };
+}
+
+export const isCalculatedWhenOpened = (book: XmlElement) => isTrue(book.child('calcPr')?.get('fullCalcOnLoad'));
+
+function readTable(root: XmlElement, sheet: string): Table | null {
+  const area = parseArea(root.get('ref') ?? '');
+  if (!area) return null;
+  return {
+    root,
+    name: root.get('displayName') ?? root.get('name') ?? '',
+    sheet,
+    area,
+    columns: root.child('tableColumns')?.elements.map((column) => readableName(column.get('name') ?? '')) ?? [],
+    hasNames: root.get('headerRowCount') !== '0',
+    hasTotals: Number(root.get('totalsRowCount') ?? 0) > 0,
   };
 }
 

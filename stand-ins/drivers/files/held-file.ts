@@ -1,5 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { access, constants, open, readdir, readFile, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { hostname } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 
@@ -27,31 +28,52 @@ export const newDraft = (folder: string) => join(folder, `.~${randomBytes(8).toS
 /** No comparison takes so long. */
 const LOCK_LEFT_AFTER_MS = 5000;
 
+/** Whether the program that has written a lock is known to be gone. */
+function hasEnded(lock: string): boolean {
+  const [host, pid] = lock.split(' ');
+  if (host !== hostname()) return false;
+  try {
+    process.kill(Number(pid), 0);
+    return false;
+  } catch (error) {
+    return error instanceof Error && 'code' in error && error.code === 'ESRCH';
+  }
+}
+
 /** Lets one program at a time compare a file with what it knows and put another in its place. */
 async function alone<Result>(file: string, task: () => Promise<Result>): Promise<Result> {
   const name = createHash('sha256').update(basename(file)).digest('hex').slice(0, 16);
   // Named as a draft, it goes like one when its program is killed.
   const lock = join(dirname(file), `.~${name}.tmp`);
-  for (;;) {
-    const isOurs = await writeFile(lock, '', { flag: 'wx' }).then(
+  const own = `${hostname()} ${process.pid} ${randomBytes(8).toString('hex')}`;
+  const take = () =>
+    writeFile(lock, own, { flag: 'wx' }).then(
       () => true,
-      (error: NodeJS.ErrnoException) => {
+      async (error: NodeJS.ErrnoException) => {
         if (error.code === 'EEXIST') return false;
+        await rm(lock, { force: true });
         throw error;
       },
     );
-    if (isOurs) break;
-    const age = await stat(lock).then(
-      ({ mtimeMs }) => Date.now() - mtimeMs,
-      () => 0,
-    );
-    if (age > LOCK_LEFT_AFTER_MS) await rm(lock, { force: true });
+  const read = () => readFile(lock, 'utf8').catch(() => null);
+  const release = async (written: string) => {
+    if ((await read()) === written) await rm(lock, { force: true });
+  };
+  let seen: string | null = null;
+  let since = 0;
+  while (!(await take())) {
+    const other = await read();
+    // The clocks of two computers differ: what counts is how long it has been seen.
+    if (other !== seen) [seen, since] = [other, performance.now()];
+    const isLeft = other !== null && (hasEnded(other) || performance.now() - since > LOCK_LEFT_AFTER_MS);
+    // Of several that find it only one may take it away, or the next one's lock goes with it.
+    if (isLeft) await alone(lock, () => release(other));
     else await pause(10);
   }
   try {
     return await task();
   } finally {
-    await rm(lock, { force: true });
+    await release(own);
   }
 }
 
