@@ -50,7 +50,7 @@ test.each([
     expect(await plain?.text()).toBe(TEXT);
     await expect.poll(faintTexts).toEqual([]);
 
-    await userEvent.keyboard('{Tab}{Tab}{Tab}{Tab}{Tab}{Tab}{Enter}');
+    await userEvent.keyboard('{Tab}{Tab}{Tab}{Tab}{Tab}{Enter}');
     await expect.element(page.getByRole('listbox')).toBeVisible();
     await expect.poll(faintTexts).toEqual([]);
     await userEvent.keyboard('{Escape}');
