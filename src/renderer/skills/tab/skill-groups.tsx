@@ -115,7 +115,7 @@ function FolderHeader({ section, isOpen, target, screen }: FolderHeaderProps) {
 
 const RUN_LENGTH = 25;
 /** More than a window shows. */
-const DRAWN_AT_ONCE = 50;
+const DRAWN_AT_ONCE = 25;
 
 interface SkillRowsProps extends Pick<SkillGroupsProps, 'plans' | 'screen'> {
   readonly skills: readonly Skill[];

@@ -185,7 +185,8 @@ function SkillList({ rows, isUnavailable, plans, folders, writable, screen }: Sk
           )}
         </Nothing>
       )}
-      <SkillGroups groups={view.groups} plans={plans} writableFolders={writableFolders} screen={screen} />
+      {/* What was scrolled to in the search before needn't be drawn for this one. */}
+      <SkillGroups key={query} groups={view.groups} plans={plans} writableFolders={writableFolders} screen={screen} />
     </>
   );
 }

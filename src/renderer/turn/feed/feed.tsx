@@ -102,7 +102,9 @@ function useNearChapters(feed: RefObject<HTMLElement | null>): void {
   useLayoutEffect(() => {
     const list = feed.current;
     const markNear = () => {
-      for (const chapter of list?.querySelectorAll('[data-chapter]') ?? []) {
+      // A search through all that the messages hold would take longer than the rest.
+      for (const chapter of list?.firstElementChild?.children ?? []) {
+        if (!chapter.hasAttribute('data-chapter')) continue;
         const { top, bottom } = chapter.getBoundingClientRect();
         chapter.toggleAttribute('data-near', bottom > -innerHeight && top < 2 * innerHeight);
       }

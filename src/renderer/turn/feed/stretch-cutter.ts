@@ -36,8 +36,10 @@ export function createStretchCutter(): (messages: readonly ThreadMessage[]) => r
   let earlierLengths: readonly number[] = [];
   /** Ids of messages that have come before the first one. */
   const seams = new Set<string>();
+  let shown: readonly ThreadMessage[] = [];
+  let chapters: readonly Chapter[] = [];
 
-  return (messages) => {
+  const cutAnew = (messages: readonly ThreadMessage[]) => {
     if (known.length === 0) earlierLengths = lengthsOf(messages.length - FIRST_END_LENGTH);
     const first = known[0]?.[0];
     const added = first && messages[0] !== first ? messages.findIndex(({ id }) => id === first.id) : 0;
@@ -72,6 +74,24 @@ export function createStretchCutter(): (messages: readonly ThreadMessage[]) => r
       }),
     );
   };
+
+  return (messages) => {
+    // Each word of an answer changes the last message only: looking through all would take longer the longer the chat is.
+    const grows = messages.length === shown.length && firstChange(messages, shown) === messages.length - 1;
+    shown = messages;
+    chapters = grows ? withLast(chapters, messages.at(-1)!) : cutAnew(messages);
+    return chapters;
+  };
+}
+
+const firstChange = (messages: readonly ThreadMessage[], before: readonly ThreadMessage[]) =>
+  messages.findIndex((message, index) => message !== before[index]);
+
+function withLast(chapters: readonly Chapter[], message: ThreadMessage): readonly Chapter[] {
+  const chapter = chapters.at(-1)!;
+  const stretch = chapter.stretches.at(-1)!;
+  const messages = stretch.messages.with(-1, message);
+  return chapters.with(-1, { ...chapter, stretches: chapter.stretches.with(-1, { ...stretch, messages }) });
 }
 
 /** Binds stretches into chapters. */

@@ -37,12 +37,14 @@ export interface ChatText {
 /** The text of all messages in a feed. */
 export function createChatText(feed: Element): ChatText {
   const known = new WeakMap<Element, readonly TextRun[]>();
+  let roots: readonly Element[] | null = null;
   return {
     findMatches(query) {
       const needle = fold(query);
       const matches: FindMatch[] = [];
       if (needle === '') return matches;
-      for (const root of feed.querySelectorAll(TEXT_ROOTS)) {
+      roots ??= [...feed.querySelectorAll(TEXT_ROOTS)];
+      for (const root of roots) {
         const runs = known.get(root) ?? readRuns(root);
         known.set(root, runs);
         let ordinal = 0;
@@ -51,7 +53,8 @@ export function createChatText(feed: Element): ChatText {
       return matches;
     },
     forget(records) {
-      for (const { target } of records) {
+      for (const { target, addedNodes, removedNodes } of records) {
+        if ([...addedNodes, ...removedNodes].some((node) => node instanceof Element)) roots = null;
         const root = (target instanceof Element ? target : target.parentElement)?.closest(TEXT_ROOTS);
         if (root) known.delete(root);
       }
