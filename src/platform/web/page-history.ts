@@ -18,8 +18,8 @@ export interface PageHistory {
   moved(): void;
   /** Tells anew where the way leads. */
   read(): void;
-  /** Gives the address there, if there is any. */
-  go(way: 'back' | 'forward'): Promise<string | null>;
+  /** Where the way leads, if it leads anywhere. */
+  find(way: 'back' | 'forward'): Promise<{ readonly address: string; enter(): Promise<unknown> } | null>;
 }
 
 export function createPageHistory({ target: { session }, change }: PageHistoryNeeds): PageHistory {
@@ -58,14 +58,18 @@ export function createPageHistory({ target: { session }, change }: PageHistoryNe
         () => {}, // The page has just gone.
       );
     },
-    async go(way) {
+    async find(way) {
       const { present, [way]: entry } = await look();
       if (!entry) return null;
-      if (present) stays.add(present.id);
-      // Whether somebody stays there has to show once more.
-      stays.delete(entry.id);
-      await session.send('Page.navigateToHistoryEntry', { entryId: entry.id });
-      return entry.url;
+      return {
+        address: entry.url,
+        enter() {
+          if (present) stays.add(present.id);
+          // Whether somebody stays there has to show once more.
+          stays.delete(entry.id);
+          return session.send('Page.navigateToHistoryEntry', { entryId: entry.id });
+        },
+      };
     },
   };
 }

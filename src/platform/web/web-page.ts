@@ -171,14 +171,17 @@ export function createWebPage(needs: WebPageNeeds): ChromiumWebPage {
 
   /**
    * What hangs would hold up the next document for ever, also when it begins to only as it is told to go. While a site is
-   * asked for that document, no page answers, however well it is.
+   * asked for that document, no page answers, however well it is: so this comes before the frame is sent there.
    */
-  const lookWhetherItHangs = (next: string, before = requests?.count) => {
+  const lookWhetherItHangs = (next: string) => {
     wanted = next;
     if (state.address === '') return;
+    const before = requests?.count;
     command(async ({ session }) => {
       const ask = () => session.send('Runtime.evaluate', { expression: '0' });
-      let canAnswer = destination() === null;
+      // Another document that is on its way would keep the page from answering, and nobody wants it any more.
+      if (destination() !== null) session.send('Page.stopLoading').catch(() => {});
+      let canAnswer = true;
       do {
         // The next document may have taken the place already, in a process that hangs still.
         const answer = ask()
@@ -212,10 +215,13 @@ export function createWebPage(needs: WebPageNeeds): ChromiumWebPage {
 
   const go = (way: 'back' | 'forward') =>
     command(async () => {
-      const before = requests?.count;
-      requests?.expect();
-      const address = await history?.go(way);
-      if (address) lookWhetherItHangs(address, before);
+      const entry = await history?.find(way);
+      if (!entry) return;
+      lookWhetherItHangs(entry.address);
+      command(() => {
+        requests?.expect();
+        return entry.enter();
+      });
     });
 
   const page: ChromiumWebPage = {

@@ -5,11 +5,13 @@ import { createServer, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { findChromium } from '../find-chromium.mjs';
 import { createListeners } from '../listeners.ts';
 import type { Page } from '../page.ts';
 import { NO_PROXY } from '../system/proxy-settings.ts';
+import { outputOf } from '../system/run-program.ts';
 import { createWebPages, type OwnedWebPages } from './create-web-pages.ts';
 import { createWebNetwork } from './network/web-network.ts';
 import { PageTimedOut } from './page-tools.ts';
@@ -58,6 +60,7 @@ const PAGES: Readonly<Record<string, string>> = {
     inner.onload = () => say('Готово'); document.body.append(inner); var pressed;`),
   '/inner': `<!doctype html><title>Внутри</title><button onclick="">Нажми</button>`,
   '/hangs': page(`say('Готово'); var pressed = () => { for (;;); };`),
+  '/goes': page(`say('Готово'); var pressed = () => { location = '/silent'; setTimeout(() => { for (;;); }, 100); };`),
   '/unloads': page(`say('Готово'); var pressed; onbeforeunload = () => { for (;;); };`),
   '/traps': page(`const stay = () => history.pushState(0, '', '#' + history.length); var pressed;
     onpopstate = stay; onload = () => setTimeout(() => { stay(); say('Попались'); });`),
@@ -519,6 +522,10 @@ test('a page that nobody has seen has a picture, and the person sees none of wha
 test('a page that hangs says so to whoever wants another there, can be closed, and its neighbours never notice', async () => {
   const [hanging, other] = [await visit('/hangs', 'Готово'), await visit('/', 'Готово')];
   const [unloading, waiting] = [await visit('/unloads', 'Готово'), await visit('/', 'Готово')];
+  const leaving = await visit('/who', 'никто');
+  leaving.page.load(`${site}/goes`);
+  await says(leaving.page, 'Готово');
+  press(leaving);
   waiting.page.load(`${site}/silent`);
   unloading.page.load(`${site}/who`);
   press(hanging);
@@ -526,10 +533,12 @@ test('a page that hangs says so to whoever wants another there, can be closed, a
   await says(other.page, 'Нажато');
   await expect(hanging.page.capture(50)).rejects.toThrow('hangs');
   hanging.page.load(`${site}/who`);
+  leaving.page.goBack();
   await happened(hanging.events, { kind: 'hangs', next: `${site}/who` });
   await happened(unloading.events, { kind: 'hangs', next: `${site}/who` });
+  await happened(leaving.events, { kind: 'hangs', next: `${site}/who` });
   expect(waiting.events).not.toContainEqual(expect.objectContaining({ kind: 'hangs' }));
-  for (const { page: open } of [hanging, other, unloading, waiting]) open.close();
+  for (const { page: open } of [hanging, other, unloading, waiting, leaving]) open.close();
 });
 
 test('sites are asked in the languages of the person, by a browser that has a window', async () => {
@@ -541,10 +550,15 @@ test('sites are asked in the languages of the person, by a browser that has a wi
   expect(await browser.read(`${site}/`, { maxBytes: 10, timeoutMs: 5000 })).toMatchObject({ status: 200, bytes: null });
 });
 
-test('pages end with their process, and the next one starts it anew', async () => {
+test('pages outlive the process that loads them, and end with their own: the next one starts it anew', async () => {
   const shown = await visit('/', 'Готово');
   const lock = await readlink(join(folder, 'profile', 'SingletonLock'));
-  process.kill(Number(lock.slice(lock.lastIndexOf('-') + 1)), 'SIGKILL');
+  const browserPid = lock.slice(lock.lastIndexOf('-') + 1);
+  process.kill(Number(await outputOf('pgrep', ['-P', browserPid, '-f', 'network.mojom'])), 'SIGKILL');
+  await wait(500);
+  shown.page.load(`${site}/who`);
+  await says(shown.page, 'никто');
+  process.kill(Number(browserPid), 'SIGKILL');
   await happened(shown.events, { kind: 'gone', closed: false });
   expect(await shown.page.nextFrame(0, nobody)).toBeNull();
   (await visit('/', 'Готово')).page.close();

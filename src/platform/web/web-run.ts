@@ -48,7 +48,8 @@ export function startWebRun({
   const pages = new Set<ChromiumWebPage>();
   let ending = false;
   let requests: RequestWatch | null = null;
-  const reviewRequests = async () => requests?.review();
+  // Not one more promise around it: whoever doesn't wait for it needn't hear that the browser has gone.
+  const reviewRequests = () => requests?.review() ?? Promise.resolve();
   const pageOf = (frameId: string) => [...pages].find((page) => page.owns(frameId)) ?? null;
   const pageOnItsWayTo = (address: string) => [...pages].find((page) => page.isOnItsWayTo(address)) ?? null;
 

@@ -22,7 +22,7 @@ export interface WebProxy {
   readonly port: number;
   readonly user: string;
   readonly password: string;
-  /** Whether the last one who asked had the password. */
+  /** Whether the last one who asked had the password, and is still there. */
   readonly isKnown: boolean;
   onKnown(listener: () => void): Dispose;
   /** For a look of the program's own at a server, by the same rules. */
@@ -43,12 +43,13 @@ export async function startWebProxy({ network, mayConnect, onRefused }: WebProxy
   const hasPassword = createSecretCheck(password);
   const knownChanges = createListeners();
   let isKnown = false;
-  const isOurs = (asked: IncomingMessage) => {
-    const before = isKnown;
-    isKnown = hasPassword(asked);
-    if (isKnown !== before) knownChanges.tell();
-    return isKnown;
+  const know = (next: boolean) => {
+    if (isKnown === next) return next;
+    isKnown = next;
+    knownChanges.tell();
+    return next;
   };
+  const isOurs = (asked: IncomingMessage) => know(hasPassword(asked));
   const failures = createFailureNotes(onRefused);
   /** Who asks for a tunnel doesn't say what goes through it; the port tells it well enough for the system's rules. */
   const connect = (place: string) => {
@@ -82,7 +83,11 @@ export async function startWebProxy({ network, mayConnect, onRefused }: WebProxy
   server.on('connection', (client: Socket) => {
     clients.add(client);
     client.on('error', () => client.destroy());
-    client.once('close', () => clients.delete(client));
+    client.once('close', () => {
+      clients.delete(client);
+      // Chromium may have lost the process that knows the password, and the next one would ask nobody for it.
+      if (clients.size === 0) know(false);
+    });
   });
 
   server.listen(0, '127.0.0.1');
