@@ -84,13 +84,11 @@ test('tabs are back in their order after kill -9, and only the shown one loads; 
   for (const secret of SECRETS) expect(writtenTexts().filter((text) => text.includes(secret))).toEqual([]);
 });
 
-/** As a site does that greets people by their cookies, and one that asks for name and password. */
-async function greetings(): Promise<string[]> {
+/** As a site does that greets people by their cookies. */
+async function greeting(): Promise<string> {
   await browser.visit('/login');
   await expect.poll(() => browser.said('/login')).not.toBe('');
-  const greeting = await browser.said('/login');
-  await browser.visit('/office');
-  return [greeting, await site.ask('/office', () => document.querySelector('h1')?.textContent ?? '')];
+  return browser.said('/login');
 }
 
 test('who signs out of all sites is unknown to them, by cookies and by password, and the tabs are back', async () => {
@@ -102,8 +100,9 @@ test('who signs out of all sites is unknown to them, by cookies and by password,
   await expect.poll(() => browser.said('/login')).toContain('С возвращением, Иван!');
   await browser.press('/login', '#staff');
   await site.ask('/office', () => document.title);
-  const known = await greetings();
-  expect(known).toEqual([expect.stringContaining('Иван'), 'Контора порта']);
+  expect(await greeting()).toContain('Иван');
+  await browser.visit('/office');
+  expect(await site.ask('/office', () => document.querySelector('h1')?.textContent)).toBe('Контора порта');
 
   const before = await browser.tabs();
   // A page has nearly all keys while it has the keyboard.
@@ -117,14 +116,17 @@ test('who signs out of all sites is unknown to them, by cookies and by password,
   await page.keyboard.press('Escape');
   await browser.area.waitFor();
   expect(await browser.tabs()).toHaveLength(before.length);
-  expect(await greetings()).toEqual([expect.stringContaining('не знакомы'), 'Контора закрыта']);
+  expect(await greeting()).toContain('не знакомы');
+  await browser.type(`${site.origin}/office`);
+  await browser.panel.getByRole('heading', { name: 'Нужны имя и пароль' }).waitFor();
 });
 
 test('when the process of the pages dies, the tab says so and comes back', async () => {
+  await browser.visit('/login');
   const sites = app.processes().find(({ command }) => /--proxy-server=/.test(command) && !/--type=/.test(command));
   process.kill(sites!.pid, 'SIGKILL');
   await browser.panel.getByRole('heading', { name: 'Страница перестала работать' }).waitFor();
-  const arrived = site.arrival('/office');
+  const arrived = site.arrival('/login');
   await browser.panel.getByRole('button', { name: 'Обновить' }).click();
   await arrived;
   await browser.area.waitFor();

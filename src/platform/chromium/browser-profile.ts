@@ -38,10 +38,9 @@ export async function prepareProfile(usual: string, zoomLevel: number): Promise<
 
 /**
  * Makes a profile ready whose content no other folder can replace: a browser that hangs in it is ended, whatever it was
- * doing. Only the proxy may ask who the person is by a box of the browser's own, which nobody would see: what a site asks
- * for would wait for ever.
+ * doing.
  */
-export async function seizeProfile(folder: string, proxy: string): Promise<void> {
+export async function seizeProfile(folder: string): Promise<void> {
   if (!(await isLeft(folder, PATIENCE_WITH_LOGINS_MS))) {
     const owner = await ownerOf(folder);
     if (owner) process.kill(owner, 'SIGKILL');
@@ -49,9 +48,6 @@ export async function seizeProfile(folder: string, proxy: string): Promise<void>
   }
   await removeLock(folder);
   await writePreferences(join(folder, 'Default'), 0);
-  // By the system's own login, sites of a company's network know the person without a question.
-  const auth = { schemes: 'negotiate', http_auth_allowed_for_origins: [proxy] };
-  await writeSettings(folder, 'Local State', (kept) => ({ ...kept, auth: { ...kept.auth, ...auth } }));
 }
 
 /** A browser whose program was killed ends by itself, but a moment later than the program. */
@@ -62,35 +58,25 @@ async function isLeft(folder: string, patienceMs = PATIENCE_MS): Promise<boolean
   return true;
 }
 
-interface KeptSettings {
+interface KeptPreferences {
   readonly browser?: { readonly app_window_placement?: object };
-  readonly profile?: object;
-  readonly partition?: object;
-  readonly auth?: object;
 }
 
-const writePreferences = (folder: string, zoomLevel: number) =>
-  writeSettings(folder, 'Preferences', (kept) => ({
+/** Chromium reads them once, at its start, and keeps its own beside ours. */
+async function writePreferences(folder: string, zoomLevel: number): Promise<KeptPreferences> {
+  const file = join(folder, 'Preferences');
+  const kept = await readFile(file, 'utf8')
+    .then(JSON.parse)
+    .catch(() => ({}));
+  const preferences = {
     ...kept,
     ...QUIET,
     profile: { ...kept.profile, ...QUIET.profile },
     partition: { ...kept.partition, default_zoom_level: { x: zoomLevel } },
-  }));
-
-/** Chromium reads them once, at its start, and keeps its own beside ours. */
-async function writeSettings(
-  folder: string,
-  name: string,
-  change: (kept: KeptSettings) => KeptSettings,
-): Promise<KeptSettings> {
-  const file = join(folder, name);
-  const kept = await readFile(file, 'utf8')
-    .then(JSON.parse)
-    .catch(() => ({}));
-  const settings = change(kept);
+  };
   await mkdir(folder, { recursive: true, mode: 0o700 });
-  await writeFile(file, JSON.stringify(settings), { mode: 0o600 });
-  return settings;
+  await writeFile(file, JSON.stringify(preferences), { mode: 0o600 });
+  return preferences;
 }
 
 /** What a killed browser leaves: its lock, and its socket in a folder of its own among the system's temporary files. */

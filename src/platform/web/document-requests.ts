@@ -6,6 +6,8 @@ export interface DocumentRequest {
   readonly address: string;
   /** In capitals. */
   readonly method: string;
+  /** Why it isn't there, as far as Chromium tells. */
+  readonly error?: string;
 }
 
 export interface DocumentRequests {
@@ -67,6 +69,9 @@ export function followDocumentRequests({ session, targetId }: PageTarget): Docum
     const { url, urlFragment = '', method } = event.request;
     count += 1;
     last = { address: url + urlFragment, method: method.toUpperCase() };
+  });
+  session.on('Network.loadingFailed', ({ requestId, errorText }) => {
+    if (last && requestId === coming) last = { ...last, error: errorText.replace('net::', '') };
   });
   session.on('Page.frameNavigated', ({ frame }) => {
     if (frame.id !== targetId) return;

@@ -31,7 +31,7 @@ export function followNavigation(needs: NavigationNeeds): () => string | null {
   const isMain = ({ frameId }: { readonly frameId: string }) => frameId === targetId;
 
   const fail = async (address: string) => {
-    const error = proxy.reasonOfFailure(address) ?? (await readErrorPage(target));
+    const error = proxy.reasonOfFailure(address) ?? request()?.error ?? (await readErrorPage(target));
     if (error === ADDRESS_CLOSED) raise({ kind: 'refused', address, refusal: 'closed' });
     else if (error !== ABORTED) raise({ kind: 'failed', address, error });
   };

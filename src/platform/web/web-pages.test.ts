@@ -80,7 +80,6 @@ const PAGES: Readonly<Record<string, string>> = {
     form.append(field); document.body.append(form); form.submit();
   };`),
   '/taken': page(`say('Принято'); var pressed;`),
-  '/private': page(`fetch('').then(({ status }) => say(status)); var pressed;`),
   '/sender.js': `onmessage = () => fetch('/', { method: 'PUT' }).catch(() => postMessage(''));`,
   '/worker': page(`new Worker('/worker.js').onmessage = ({ data }) => say(data); var pressed;`),
   '/worker.js': `postMessage('Работает')`,
@@ -376,6 +375,8 @@ test('a document that fails, is refused or replaced is told for what it is', asy
   await happened(shown.events, { kind: 'failed', address: dead, error: 'ERR_CONNECTION_REFUSED' });
   shown.page.load(`${site}/closed`);
   await happened(shown.events, { kind: 'refused', address: `${site}/closed`, refusal: 'closed' });
+  shown.page.load(`${site}/private`);
+  await happened(shown.events, { kind: 'failed', error: 'ERR_INVALID_AUTH_CREDENTIALS' });
   shown.page.load(`${site}/${'x'.repeat(8_000_000)}`);
   await happened(shown.events, { kind: 'failed', error: 'ERR_INVALID_URL' });
   for (const path of ['/who', '/', '/']) shown.page.load(site + path);
@@ -434,10 +435,6 @@ test('a page can send a large file that it has made itself', async () => {
   await says(shown.page, 'Принято');
   expect(shown.events).toContainEqual(expect.objectContaining({ kind: 'arrived', method: 'POST' }));
   shown.page.close();
-});
-
-test('a site that wants a password is given none, and shows what it has to say', async () => {
-  (await visit('/private', '401')).page.close();
 });
 
 test('a download arrives whole, is removed when nobody wants it, and fails when it breaks off', async () => {

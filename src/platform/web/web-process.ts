@@ -49,7 +49,6 @@ interface WebProcessNeeds {
   readonly profile: string;
   readonly flags: readonly string[];
   readonly environment: NodeJS.ProcessEnv;
-  readonly proxyPort: number;
   readonly frontPage: string;
   /** Sets up what must stand before the first page. */
   readonly prepare: (connection: ProtocolConnection) => Promise<unknown>;
@@ -59,8 +58,8 @@ interface WebProcessNeeds {
 
 /** Chromium without a window, with no page but the front one. */
 export async function startWebProcess(needs: WebProcessNeeds): Promise<WebProcess> {
-  const { profile, flags, environment, proxyPort, frontPage, prepare, onSiteTarget, log } = needs;
-  await seizeProfile(profile, `http://127.0.0.1:${proxyPort}`);
+  const { profile, flags, environment, frontPage, prepare, onSiteTarget, log } = needs;
+  await seizeProfile(profile);
   const browser = startChromium({ profile, flags, environment, patienceAtEndMs: PATIENCE_AT_END_MS });
   // Whoever waits for it hears of it by the connection.
   browser.exit.catch(() => {});

@@ -92,7 +92,6 @@ export function startWebRun({
         profile,
         flags: webFlags({ ...look, languages, proxyPort: proxy.port }),
         environment: await webEnvironment(profile),
-        proxyPort: proxy.port,
         frontPage,
         prepare: async ({ browser }) => {
           browser.on('Target.detachedFromTarget', ({ targetId }) => {

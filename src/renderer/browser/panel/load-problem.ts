@@ -29,6 +29,10 @@ const FAILED: Readonly<Record<string, Words>> = {
   ERR_CONNECTION_CLOSED: UNREACHABLE,
   ERR_ADDRESS_UNREACHABLE: UNREACHABLE,
   ERR_TIMED_OUT: UNREACHABLE,
+  ERR_INVALID_AUTH_CREDENTIALS: [
+    'Нужны имя и пароль',
+    (host) => `${host} спрашивает их в отдельном окне, а здесь его нет. Откройте сайт в своём обычном браузере.`,
+  ],
   crashed: ['Страница перестала работать', () => 'Обновите её, чтобы открыть заново.'],
 };
 
