@@ -381,7 +381,7 @@ test('a document that fails, is refused or replaced is told for what it is', asy
   await happened(shown.events, { kind: 'failed', error: 'ERR_INVALID_URL' });
   for (const path of ['/who', '/', '/']) shown.page.load(site + path);
   await says(shown.page, 'Готово');
-  expect(shown.events.filter(({ kind }) => kind === 'failed')).toHaveLength(2);
+  expect(shown.events.filter(({ kind }) => kind === 'failed')).toHaveLength(3);
   expect(asked).toContainEqual({
     address: `${site}/`,
     method: 'GET',
