@@ -76,6 +76,7 @@ export async function benchLongChats(): Promise<Figure[]> {
     await page.getByText('Подпись').waitFor();
     const after = await wordsMs(pictured);
     pictured.end(false);
+    // The window of a new chat is nearly empty. Beside five questions, which fill it, 500 cost 1.1 times as much.
     inLongChat.push(longChat / first);
     afterLongText.push(last / first);
     afterPicture.push(after / before);

@@ -33,7 +33,10 @@ async function openSkills({ signIn, page }: Awaited<ReturnType<typeof launchApp>
   await page.getByRole('searchbox').focus();
 }
 
-/** Some skills have the letter in their names, and all come back without it. */
+/**
+ * Some skills have the letter in their names, and all come back without it. It leaves five rows of fifty, and of 2,000 as
+ * many as are drawn at once: most of what the ratio has above one.
+ */
 async function letterMs(page: Page): Promise<number> {
   let ms = 0;
   for (const key of ['7', 'Backspace']) {

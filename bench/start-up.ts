@@ -14,7 +14,10 @@ const headless = !process.env.DISPLAY;
 const TITLE_WHEN_TYPING = 'takes typing';
 const BARE_PAGE = `data:text/html,<input autofocus onfocus="document.title='${TITLE_WHEN_TYPING}'">`;
 
-/** From the start of the main process to a window that takes typing, as a ratio to Chromium with one bare field. */
+/**
+ * From the start of the main process to a window that takes typing, as a ratio to Chromium with one bare field. An eighth
+ * of it passes before Chromium is started, while Node starts and reads the program.
+ */
 export async function benchStartUp(): Promise<Figure[]> {
   const dataFolder = mkdtempSync(join(tmpdir(), 'orvanta-bench-'));
   const profile = mkdtempSync(join(tmpdir(), 'chromium-bench-'));

@@ -113,9 +113,10 @@ function FolderHeader({ section, isOpen, target, screen }: FolderHeaderProps) {
   );
 }
 
-const RUN_LENGTH = 25;
 /** More than a window shows. */
 const DRAWN_AT_ONCE = 25;
+/** Rows that come into view together: each letter makes all these runs anew. */
+const RUN_LENGTH = 100;
 
 interface SkillRowsProps extends Pick<SkillGroupsProps, 'plans' | 'screen'> {
   readonly skills: readonly Skill[];
@@ -125,15 +126,17 @@ interface SkillRowsProps extends Pick<SkillGroupsProps, 'plans' | 'screen'> {
 }
 
 function SkillRows({ skills, before, ...rows }: SkillRowsProps) {
-  const starts = Array.from({ length: Math.ceil(skills.length / RUN_LENGTH) }, (_, index) => index * RUN_LENGTH);
-  return starts.map((start) => (
-    <RowRun
-      key={start}
-      skills={skills.slice(start, start + RUN_LENGTH)}
-      isNear={before + start < DRAWN_AT_ONCE}
-      {...rows}
-    />
-  ));
+  const atOnce = Math.max(0, DRAWN_AT_ONCE - before);
+  const later = Math.ceil((skills.length - atOnce) / RUN_LENGTH);
+  const starts = Array.from({ length: Math.max(0, later) }, (_, index) => atOnce + index * RUN_LENGTH);
+  return (
+    <>
+      {atOnce > 0 && <RowRun skills={skills.slice(0, atOnce)} isNear {...rows} />}
+      {starts.map((start) => (
+        <RowRun key={start} skills={skills.slice(start, start + RUN_LENGTH)} isNear={false} {...rows} />
+      ))}
+    </>
+  );
 }
 
 interface RowRunProps extends Omit<SkillRowsProps, 'before'> {
