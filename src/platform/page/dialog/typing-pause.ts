@@ -5,7 +5,8 @@ let pressedAt = performance.now();
 const note = ({ isTrusted }: KeyboardEvent) => {
   if (isTrusted) pressedAt = performance.now();
 };
-addEventListener('keydown', note, { capture: true, passive: true });
+// A key that is still held is no pause either.
+for (const type of ['keydown', 'keyup'] as const) addEventListener(type, note, { capture: true, passive: true });
 
 /** Settles when no key has been pressed for a moment. */
 export async function typingPauses(): Promise<void> {
