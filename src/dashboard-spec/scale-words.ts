@@ -28,6 +28,12 @@ export function scaleWord(text: string): WrittenScale | null {
   return null;
 }
 
-/** A column in «тыс. руб.» says itself what its numbers are: they get no scale word of their own. */
-export const scaleOfUnit = (semantic: Semantic) =>
-  scaleWord('unit' in semantic ? (semantic.unit ?? '').toLowerCase() : '');
+/** A column in «тыс. руб.» or «₽ млн» says itself what its numbers are: they get no scale word of their own. */
+export function scaleOfUnit(semantic: Semantic): WrittenScale | null {
+  const unit = ('unit' in semantic && semantic.unit?.toLowerCase()) || '';
+  const first = scaleWord(unit);
+  if (first) return first;
+  const last = scaleWord(/\s\S+$/.exec(unit)?.[0] ?? '');
+  // Nothing of the unit comes before what is counted.
+  return last && { step: last.step, word: '' };
+}

@@ -30,6 +30,7 @@ test.each<[semantic: Semantic, after: string, fitted: string]>([
   [PIECES, '...', '...'],
   [PIECES, ' или больше', ' или больше'],
   [TONNES, ' т.', '.'],
+  [TONNES, ' против плана', ' против плана'],
   [{ t: 'date', grain: 'year' }, ' %', ' %'],
 ])('a number as %j before «%s» leaves «%s»', (semantic, after, fitted) => {
   expect(fitToText(5, semantic, after)).toEqual({ semantic, after: fitted });
@@ -57,6 +58,7 @@ test.each<[value: number, semantic: Semantic, after: string, shown: Semantic, fi
     [12_345, THOUSANDS, ' тыс. руб. за год', THOUSANDS, ' за год', null],
     [1235, MILLIONS, ' против плана', MILLIONS, ' против плана', null],
     [1235, MILLIONS, ' рублей против плана', MILLIONS, ' против плана', null],
+    [1235, { t: 'number', unit: '₽ млн' }, ' получено', { t: 'number', unit: '₽ млн' }, ' получено', null],
     [1235, MILLIONS, ' миллионов рублей', { t: 'number' }, ' миллионов рублей', null],
     [1235, THOUSANDS, ' млн руб. за год', THOUSANDS, ' за год', null],
     [1235, THOUSANDS, ' руб.', THOUSANDS, '', null],

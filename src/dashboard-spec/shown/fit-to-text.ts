@@ -80,7 +80,10 @@ function withoutCurrency(text: string, currency: string): string {
 
 /** Words of three letters and more that may follow a number without saying what is counted. */
 const NOT_COUNTED: ReadonlySet<string> = new Set(
-  'или для при без над под про как это так уже ещё еще все всё чем что'.split(' '),
+  (
+    'или для при без над под про как это так уже ещё еще все всё чем что ' +
+    'против вместо после сверх через среди больше меньше более менее выше ниже'
+  ).split(' '),
 );
 
 function fitCountedUnit(semantic: Extract<Semantic, { unit?: unknown }>, after: string): FittedText {

@@ -96,7 +96,7 @@ test('what a person writes decides what the model does', async () => {
       { calls: [{ name: 'question', args: { questions: [expect.objectContaining({ header: 'Отчёт' })] } }] },
     ],
     [
-      'Через 2 часа напомни, пожалуйста, позвонить клиенту.',
+      'Напомни мне через 2 часа позвонить клиенту, пожалуйста.',
       {
         calls: [
           {

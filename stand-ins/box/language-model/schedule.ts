@@ -33,7 +33,7 @@ export function* schedule({ asked, offeredTools, results }: Turn): Iterable<Piec
     const told = result.text.replace(/ \(id [^)]*\)/, '');
     return yield* say(told === result.text ? tellResults(results) : `${told} Все задачи видны в разделе «Задачи».`);
   }
-  const text = asked.trim().replace(/[\s.!]+$/, '');
+  const text = asked.trim().replace(/[\s.!?]+$/, '');
   const time = TIMES.flatMap(([said, args]) => {
     const match = new RegExp(`(?<!\\p{L})(?:${said})(?!\\p{L})`, 'iu').exec(text);
     return match ? [{ words: match[0], args: args(Number(match[1] ?? 1)) }] : [];
@@ -42,8 +42,8 @@ export function* schedule({ asked, offeredTools, results }: Turn): Iterable<Piec
   if (!offeredTools.has(TASK_CREATE)) return yield* say(noSuchTool([TASK_CREATE]));
   const what = text
     .replace(time.words, ' ')
-    .replace(/(?<!\p{L})(?:пожалуйста|напомни(?:те)?)(?!\p{L})/giu, ' ')
-    .replace(/^\P{L}+/u, '')
+    .replace(/(?<!\p{L})(?:пожалуйста|напомни(?:те|шь)?(?:\s+(?:мне|нам))?)(?!\p{L})/giu, ' ')
+    .replace(/^\P{L}+|[\s,]+$/gu, '')
     .replace(/\s+/g, ' ');
   const task = what.trim().replace(/^./u, (letter) => letter.toUpperCase()) || 'Напоминание';
   const args = { title: task.slice(0, 70), prompt: `${REMINDER}${task}`, ...time.args };

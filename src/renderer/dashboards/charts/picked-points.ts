@@ -28,11 +28,14 @@ export interface ChartPoint {
   readonly filter?: string;
 }
 
+/** The column that tells a chart's points apart. */
+export const stepColumn = ({ type, enc }: ShownChart) => (type === 'connected_scatter' ? enc.order : enc.x);
+
 /** Null where the rows don't stand at one point. */
 export function pointOfRows(chart: ShownChart, picked: Iterable<number>): ChartPoint | null {
   const rows = [...picked].sort((one, other) => one - other);
-  const { type, enc } = chart;
-  const step = type === 'connected_scatter' ? enc.order : enc.x;
+  const { enc } = chart;
+  const step = stepColumn(chart);
   const [first] = rows;
   if (first === undefined || !chart.data.rows[first]) return null;
 

@@ -23,6 +23,14 @@ const spec = {
         provenance: { dataset: 'sales', metrics: ['pieces'] },
       },
     },
+    {
+      id: 'months',
+      kind: 'chart',
+      chart: {
+        ...{ title: 'По месяцам', type: 'line', enc: { x: 'month', y: 'sum' } },
+        data: { columns: [{ id: 'month', semantic: { t: 'date', grain: 'month' } }, { id: 'sum' }], rows: [] },
+      },
+    },
     { id: 'note', kind: 'note', text: 'Всего {{total}} ```</document>' },
   ],
 } as unknown as ShownSpec;
@@ -41,6 +49,12 @@ test.each([
     { series: 'Выручка', category: 'Юг', value: 7, filter: 'Регион = Юг' },
     'Точка «Юг · Выручка» на «По регионам»',
     'block:a1:2:regions#["Выручка","Юг",7,"Регион = Юг"]',
+  ],
+  [
+    'months',
+    { category: '2025-11-01' },
+    'Точка «ноябрь 2025» на «По месяцам»',
+    'block:a1:2:months#[null,"2025-11-01",null,null]',
   ],
   ['regions', { value: null }, 'Точка на «По регионам»', 'block:a1:2:regions#[null,null,null,null]'],
 ])('block %s at %j is a chip of its own', (blockId, point, name, id) => {

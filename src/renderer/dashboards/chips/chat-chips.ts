@@ -4,7 +4,9 @@ import type { ShownBlock, ShownSpec } from '../../../dashboard-spec/shown/shown-
 import { MARKDOWN_MIME, markdownDataUrl } from '../../../shared/markdown-data-url.ts';
 import { BLOCK_CHIP_MIME } from '../../composer/attachments/attachment-chip.tsx';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
-import { type ChartPoint, rowsAt } from '../charts/picked-points.ts';
+import { isDate, semanticOf } from '../charts/chart-model.ts';
+import { type ChartPoint, rowsAt, stepColumn } from '../charts/picked-points.ts';
+import { formatValue } from '../formatting/format-value.ts';
 import { blockTitle, clipTitle } from '../view/plain-text.ts';
 
 /** A version that the model can be pointed at. */
@@ -72,7 +74,7 @@ export function blockChip(
   if (!block) return null;
   const id = `block:${picture.artifactId}:${picture.version}:${blockId}${point ? pointKey(point) : ''}`;
   const title = blockTitle(spec, block);
-  const name = point ? pointName(point, title) : `Блок «${title}»`;
+  const name = point ? pointName(block, point, title) : `Блок «${title}»`;
   return chipOf(id, name, modelText(picture, spec, block, point));
 }
 
@@ -80,8 +82,10 @@ const pointKey = ({ series, category, value, filter }: ChartPoint) =>
   // What is absent is written as null.
   `#${JSON.stringify([series, category, value, filter])}`;
 
-function pointName({ category, series }: ChartPoint, title: string): string {
-  const label = clipTitle([category, series].filter(Boolean).join(' · '));
+function pointName(block: ShownBlock, { category, series }: ChartPoint, title: string): string {
+  const step = block.kind === 'chart' ? semanticOf(block.chart, stepColumn(block.chart)) : null;
+  const name = category && step && isDate(step) ? formatValue(category, step) : category;
+  const label = clipTitle([name, series].filter(Boolean).join(' · '));
   return label ? `Точка «${label}» на «${title}»` : `Точка на «${title}»`;
 }
 
