@@ -1,5 +1,6 @@
 /// <reference lib="es2024.string" />
 import { z } from 'zod';
+import { percentDecoded } from './percent-decoded.ts';
 
 /** Carries a file's name, encoded by `encodeFileName`, with its bytes. */
 export const FILE_NAME_HEADER = 'x-orvanta-file-name';
@@ -35,12 +36,4 @@ export function decodeFileName(header: string | null | undefined): string | null
   const name = text.trim();
   if (name.length > UNCOMPOSED_MAX_LENGTH) return null;
   return fileNameSchema.safeParse(name.normalize('NFC')).data ?? null;
-}
-
-function percentDecoded(text: string): string | null {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return null;
-  }
 }

@@ -1,3 +1,5 @@
+import { percentDecoded } from '../../contract/percent-decoded.ts';
+
 const MASK = 'REDACTED';
 const MAX_LISTED_LENGTH = 2048;
 const ADDRESS_CUT = '…[address cut]';
@@ -74,7 +76,7 @@ export function titleWithoutSecrets(title: string, address: string): string {
   const removed = address
     .split(/[/?&;#=]/)
     .filter((piece) => piece.length >= MIN_TITLE_PIECE && !kept.includes(piece))
-    .flatMap((piece) => [piece, percentDecoded(piece)]);
+    .flatMap((piece) => [piece, percentDecoded(piece) ?? piece]);
   return removed.some((piece) => title.includes(piece)) ? '' : title;
 }
 
@@ -122,7 +124,7 @@ function isSecretName(name: string): boolean {
 
 function isSecretParameter(value: string, oneTime: boolean): boolean {
   if (isSecretValue(value, oneTime)) return true;
-  const plain = percentDecoded(value);
+  const plain = percentDecoded(value) ?? value;
   if (plain !== value && isSecretValue(plain, oneTime)) return true;
   // An address that is carried along may hold secrets of its own, and another address.
   const depth = plain.split(/[?#]/, MAX_DEPTH).length - 1;
@@ -176,15 +178,7 @@ function opensOneTimeLink(text: string): boolean {
     .some((word) => ONE_TIME_WORDS.has(word) || ONE_TIME_STEM.test(word));
 }
 
-const decoded = (text: string) => percentDecoded(text.replaceAll('+', ' '), text);
-
-function percentDecoded(text: string, otherwise = text): string {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return otherwise;
-  }
-}
+const decoded = (text: string) => percentDecoded(text.replaceAll('+', ' ')) ?? text;
 
 function cutAt(text: string, separator: string): readonly [before: string, after: string | null] {
   const at = text.indexOf(separator);

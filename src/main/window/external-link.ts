@@ -1,4 +1,5 @@
 import { domainToASCII } from 'node:url';
+import { percentDecoded } from '../../contract/percent-decoded.ts';
 import type { Opener } from '../../platform/services/opener.ts';
 import { placeOfHost } from '../../shared/host-place.ts';
 import type { Logger } from '../log/logger.ts';
@@ -27,18 +28,10 @@ function mailRecipient(text: string): string | null {
   const at = text.lastIndexOf('@');
   const local = text.slice(0, Math.max(at, 0));
   if (!/^[A-Za-z0-9._+'-]+$/.test(local)) return null;
-  const domain = decoded(text.slice(at + 1));
+  const domain = percentDecoded(text.slice(at + 1));
   if (domain === null || !/^[\p{L}\p{Nd}.-]+$/u.test(domain)) return null;
   const ascii = domainToASCII(domain);
   return /^[A-Za-z0-9.-]+$/.test(ascii) ? `${local}@${ascii}` : null;
-}
-
-function decoded(text: string): string | null {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return null;
-  }
 }
 
 interface OpenOutsideDeps {

@@ -1,3 +1,4 @@
+import { percentDecoded } from '../../contract/percent-decoded.ts';
 import { isRoute, withoutFragment } from '../../shared/web-address.ts';
 import { cleanText } from '../seeing/clean-text.ts';
 import { nameOf } from './element-names.ts';
@@ -56,16 +57,8 @@ export function addressOf(element: Element): LinkAddress | null {
 function isUnknownPlace({ hash, ownerDocument: page }: HTMLAnchorElement): boolean {
   const name = hash.slice(1);
   if (!name || /^top$/i.test(name)) return false;
-  const names = [name, decoded(name)];
+  const names = [name, percentDecoded(name) ?? name];
   return !names.some((each) => page.getElementById(each) || page.getElementsByName(each).length > 0);
-}
-
-function decoded(name: string): string {
-  try {
-    return decodeURIComponent(name);
-  } catch {
-    return name;
-  }
 }
 
 const siteOf = (host: string) => host.split('.').slice(-2).join('.');

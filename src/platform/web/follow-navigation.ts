@@ -87,7 +87,7 @@ export async function betweenDocuments<Answer>(ask: () => Promise<Answer>): Prom
   }
 }
 
-/** No event tells why a document didn't arrive; the page that Chromium shows in its place does. */
+/** Not every failure is heard of as it happens; the page that Chromium shows in the document's place tells it, too. */
 async function readErrorPage({ session }: PageTarget): Promise<string> {
   const { result } = await session.send('Runtime.evaluate', { expression: ERROR_CODE, awaitPromise: true });
   const text = String(result.value);

@@ -4,8 +4,8 @@ import { type CellArea, parseArea, parseCell } from '../../drivers/excel/address
 import { openCalculated } from '../../drivers/excel/calculate.ts';
 import { CellLooks } from '../../drivers/excel/cell-looks.ts';
 import { isCalculatedWhenOpened } from '../../drivers/excel/workbook.ts';
+import { withBareElements } from '../../drivers/files/bare-elements.ts';
 import { openMainPart } from '../../drivers/files/package-parts.ts';
-import { withoutPrefix } from '../../drivers/files/without-prefix.ts';
 import { parseXml, unescapeXml, XmlElement } from '../../drivers/files/xml-tree.ts';
 import type { Refused } from './document-blocks.ts';
 import { readOfficeFile } from './office-file.ts';
@@ -35,7 +35,8 @@ export type DocumentTables = readonly DocumentTable[] | null | Refused;
 export const readWorkbook = (bytes: Uint8Array): Promise<DocumentTables> =>
   readOfficeFile(bytes, LONGEST_XML_BYTES, async (contents): Promise<DocumentTables> => {
     const { parts, main } = await openMainPart(contents);
-    const textOf = async (part: string | null) => withoutPrefix((part && (await parts.bytes(part))?.toString()) || '');
+    const textOf = async (part: string | null) =>
+      withBareElements((part && (await parts.bytes(part))?.toString()) || '');
     const book = parseXml(await textOf(main)).root;
     if (book.name !== 'workbook') return null;
     const styles = await textOf(parts.related(main, 'styles'));

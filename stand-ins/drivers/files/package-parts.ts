@@ -1,6 +1,6 @@
 import { posix } from 'node:path';
+import { withBareElements } from './bare-elements.ts';
 import { openPackage, packageBytes, setPart } from './office-package.ts';
-import { withoutPrefix } from './without-prefix.ts';
 import { parseXml, type XmlElement, type XmlFile, xml } from './xml-tree.ts';
 
 const CONTENT_TYPES = '[Content_Types].xml';
@@ -63,7 +63,7 @@ export async function openParts(contents: Buffer, mainPart: string): Promise<Pac
     const known = parsed.get(name);
     if (known) return known;
     try {
-      const text = withoutPrefix(texts.get(name) ?? '');
+      const text = withBareElements(texts.get(name) ?? '');
       const read = parseXml(text);
       // What is written anew is told by this.
       texts.set(name, text);

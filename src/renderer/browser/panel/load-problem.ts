@@ -55,7 +55,7 @@ const SUSPICIOUS: Words = [
 const HOME_MADE_CODES = ['ERR_CERT_AUTHORITY_INVALID', 'ERR_CERT_DATE_INVALID'];
 
 /** Https has nothing to do with these. */
-const NOT_BY_SCHEME = ['ERR_NAME_NOT_RESOLVED', 'ERR_INTERNET_DISCONNECTED', 'crashed'];
+const NOT_BY_SCHEME = ['ERR_NAME_NOT_RESOLVED', 'ERR_INTERNET_DISCONNECTED', 'ERR_INVALID_AUTH_CREDENTIALS', 'crashed'];
 
 export function loadProblem(
   failure: string,

@@ -3,7 +3,7 @@ const BARE = /\/(?:spreadsheetml\/(?:2006\/)?main|package\/2006\/(?:relationship
 const ROOT = /^(?:[^<]|<[?!])*<([\w.-]+):[^<>]*>/;
 
 /** Some programs write <x:row> for <row>. It stays in the same namespace, which has no prefix then. */
-export function withoutPrefix(markup: string): string {
+export function withBareElements(markup: string): string {
   const [root = '', prefix] = ROOT.exec(markup.slice(0, 4000)) ?? [];
   if (!prefix) return markup;
   const [declared = '', , namespace = ''] = new RegExp(`\\sxmlns:${prefix}=(["'])(.*?)\\1`).exec(root) ?? [];

@@ -1,0 +1,8 @@
+/** Null where the escapes stand for no letters. */
+export function percentDecoded(text: string): string | null {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return null;
+  }
+}
