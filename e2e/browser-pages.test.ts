@@ -5,6 +5,7 @@ import type { Site } from '../stand-ins/site/site.ts';
 import { startSite } from '../stand-ins/site/start-site.ts';
 import { browserPanel } from './browser-panel.ts';
 import { launchApp, type RunningApp } from './launch-app.ts';
+import { dialogShown, isDialogOpen } from './program-dialogs.ts';
 
 let site: Site;
 let app: RunningApp;
@@ -23,11 +24,9 @@ afterAll(async () => {
   await site.close();
 });
 
-/** The program's dialogs are out of reach, but they have the focus. */
-const dialogOpen = () => app.page.evaluate(() => document.activeElement?.parentElement === document.documentElement);
 /** What is pressed before somebody can have read the question doesn't answer it. */
 const agree = async () => {
-  await expect.poll(dialogOpen, { timeout: 30_000 }).toBe(true);
+  await dialogShown(app.page);
   await app.page.waitForTimeout(600);
   await app.page.keyboard.press('Enter');
 };
@@ -141,9 +140,9 @@ test('a site is silenced with its second question; a question goes with the page
   await agree();
   await expect.poll(() => said('/dialogs')).toContain('Ответ: true');
   await press('/dialogs', '#leave');
-  await expect.poll(dialogOpen).toBe(true);
+  await dialogShown(app.page);
   await site.ask('/journal', () => document.title);
-  await expect.poll(dialogOpen).toBe(false);
+  await expect.poll(() => isDialogOpen(app.page)).toBe(false);
 });
 
 test('a download whose answer takes long arrives', async () => {

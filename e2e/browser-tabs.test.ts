@@ -70,14 +70,14 @@ test('tabs are back in their order after kill -9, and only the shown one loads; 
   await browser.visit(`/reset/${SECRETS[0]}?${SECRETS[1]}`);
   await expect.poll(browser.tabs).toHaveLength(15);
   const before = await browser.tabs();
-  await expect.poll(() => writtenTexts().some((text) => text.includes('/journal/12'))).toBe(true);
+  // The last one is written as the first page of its site.
+  await expect.poll(() => writtenTexts().some((text) => text.includes(`"${site.origin}/"`))).toBe(true);
   app.kill('main');
   await app.ended();
   const askedBefore = site.asked.length;
   await start();
   await signIn();
   await browser.open();
-  // The last one comes back as the first page of its site.
   await site.ask('/', () => document.title);
   expect((await browser.tabs()).slice(0, -1)).toEqual(before.slice(0, -1));
   expect(site.asked.slice(askedBefore).filter((one) => /journal|fields/.test(one))).toEqual([]);

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Bridge } from '../src/bridge/bridge.ts';
 import { launchApp, type RunningApp } from './launch-app.ts';
+import { savedPath } from './program-dialogs.ts';
 
 declare const orvanta: Bridge;
 
@@ -69,13 +70,11 @@ test('signed out, every request is answered or refused, and none waits for ever'
 test('a chat is saved under a name that every system accepts, with the same bytes', async () => {
   const { page } = app;
   const markdown = '# Отчёт\r\n\r\nСтрока с 😀\n';
-  const outcome = page.evaluate(
+  const saving = page.evaluate(
     (text) => orvanta.chat.saveMarkdown({ title: 'Отчёт: план/факт?', markdown: text }),
     markdown,
   );
-  await new Promise((resolve) => setTimeout(resolve, 500));
-  await page.keyboard.press('Enter');
-  const path = join(app.home, 'Downloads', 'Отчёт план факт.md');
-  expect(await outcome).toEqual({ state: 'saved', path });
+  const path = await savedPath(page, saving);
+  expect(path).toBe(join(app.home, 'Downloads', 'Отчёт план факт.md'));
   expect(readFileSync(path, 'utf8')).toBe(markdown);
 });

@@ -17,7 +17,8 @@ const start = async () => {
 const answer = (page: Page) => page.getByRole('article', { name: 'Ассистент' }).last();
 const ask = async (text: string) => {
   await app.say(text);
-  await app.page.getByText('Пишу ответ…').waitFor();
+  // Not the words themselves, which the answer before it may still be fading out.
+  await app.page.locator('[data-status-target="Пишу ответ…"]').waitFor();
 };
 
 beforeAll(start);
@@ -44,7 +45,9 @@ test('a chat that is left and opened again in the middle of an answer loses and 
 
 test('after a crash in the middle of an answer the same chat opens, with what was written of it', async () => {
   await ask('Длинно 500');
-  const written = ((await answer(app.page).textContent()) ?? '').slice(0, 20);
+  const words = async () => (await answer(app.page).locator('p').first().textContent()) ?? '';
+  await expect.poll(async () => (await words()).length).toBeGreaterThan(20);
+  const written = (await words()).slice(0, 20);
   app.kill('main');
   await app.ended();
   await start();

@@ -11,7 +11,7 @@ import { salesAnswers, salesDashboard } from './counted-sales.ts';
 import { readGallery } from './gallery.ts';
 import { launchApp, type RunningApp } from './launch-app.ts';
 import { pdfText } from './pdf-text.ts';
-import { savedPath } from './saved-path.ts';
+import { savedPath } from './program-dialogs.ts';
 
 declare const orvanta: Bridge;
 declare const drawnTexts: string[];

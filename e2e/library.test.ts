@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Bridge } from '../src/bridge/bridge.ts';
 import type { RunningApp } from './launch-app.ts';
 import { type OwnServer, startOwnServer } from './own-server.ts';
+import { dialogShown } from './program-dialogs.ts';
 
 declare const orvanta: Bridge;
 
@@ -40,7 +41,7 @@ test('a file is replaced, deleted with what uses it named, and taken out of the 
   await sales.getByRole('button', { name: 'Заменить новой версией' }).click();
   await expect.poll(() => sales.textContent()).toContain('Загружаю новую версию…');
   // In the system's dialog, after the folder of downloads.
-  await new Promise((resolve) => setTimeout(resolve, 500));
+  await dialogShown(page);
   for (const key of ['ArrowDown', 'ArrowDown', 'Enter']) await page.keyboard.press(key);
   await expect.poll(() => sales.textContent()).toContain('Новая версия загружена');
 

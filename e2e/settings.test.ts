@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { PresetDocument } from '../src/contract/presets.ts';
 import type { RunningApp } from './launch-app.ts';
 import { type OwnServer, startOwnServer } from './own-server.ts';
+import { dialogShown } from './program-dialogs.ts';
 
 let server: OwnServer;
 let member: RunningApp;
@@ -163,8 +164,7 @@ test('records leave a dashboard only while that is allowed, and the journal says
   const forbid = policy.getByRole('switch', { name: 'Запретить выгрузку записей' });
   const exportRecords = async () => {
     await page.getByRole('button', { name: 'Скачать XLSX' }).click();
-    // The dialog is out of reach for the page and whoever drives it, but it has the focus.
-    await page.waitForFunction(() => document.activeElement?.parentElement === document.documentElement);
+    await dialogShown(page);
     await page.keyboard.press('Enter');
   };
   await forbid.click();

@@ -6,7 +6,11 @@ const path = fileURLToPath(new URL('../stand-ins/site/start-site.ts', import.met
 /** @type {{ module: { startSite: (options: object) => Promise<Record<'origin' | 'other' | 'secure', string>> } }} */
 const { module } = await runnerImport(path, { logLevel: 'warn' });
 // Always the same, so that tabs find them again.
-const site = await module.startSite({ ports: { plain: 8140, secure: 8143 }, witnessed: false });
+const site = await module.startSite({ ports: { plain: 8140, secure: 8143 }, witnessed: false }).catch((error) => {
+  if (error.code !== 'EADDRINUSE') throw error;
+  console.error(`${error.address}:${error.port} is taken, perhaps by these pages from another terminal.`);
+  process.exit(1);
+});
 console.log(`Pages to try a browser on: ${site.origin}
 The same as another site:  ${site.other}
 With a certificate that nobody vouches for: ${site.secure}

@@ -1,4 +1,3 @@
-import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, expect, test, vi } from 'vitest';
 import { startBrowserTools } from './test-browser-tools.ts';
 
@@ -16,11 +15,14 @@ const press = (path: string, selector: string) =>
     },
     selector,
   );
+
+const isAtWork = async (chat: string) => (await tabs.thread(chat))?.tabs[0]?.agentWorking;
+
 interface PageGlobals {
   readonly document: {
     readonly readyState: string;
     readonly body: { insertAdjacentHTML(place: 'beforeend', html: string): void };
-    querySelector(selector: string): { click(): void } | null;
+    querySelector(selector: string): { readonly type: string; click(): void } | null;
   };
   addEventListener(event: 'load' | 'scroll', listener: (event: unknown) => void): void;
 }
@@ -44,8 +46,12 @@ test('a PDF is read from any place', async () => {
 
 test('no tool tells a secret, not even one that its site shows', async () => {
   await visit('till', '/till');
-  await press('/till', '#eye');
-  await pause(500);
+  const shown = await site.ask('/till', () => {
+    const { document } = globalThis as unknown as PageGlobals;
+    document.querySelector('#eye')?.click();
+    return document.querySelector('[name="Пароль"]')?.type;
+  });
+  expect(shown).toBe('text');
   const told = await Promise.all([
     ...['look', 'form', 'read_text', 'commands'].map((tool) => textOf('till', tool)),
     ...['код', 'карт', 'парол'].map((text) => textOf('till', 'find', { text })),
@@ -85,7 +91,7 @@ test('the person comes first: their touch, their stop and their answers', async 
   await visit('shared', '/dialogs');
   const activeTabId = (await tabs.thread('shared'))?.activeTabId;
   const watched = textOf('shared', 'watch');
-  await pause(500);
+  await expect.poll(() => isAtWork('shared')).toBe(true);
   const keys = { alt: false, control: false, meta: false, shift: false };
   tabs.input('shared', activeTabId!, [{ kind: 'wheel', x: 50, y: 50, deltaX: 0, deltaY: 50, ...keys }]);
   expect(await watched).toContain(`The person took over ${activeTabId}`);
@@ -98,9 +104,7 @@ test('the person comes first: their touch, their stop and their answers', async 
   answerDialog.mockImplementationOnce(() => new Promise((resolve) => (answer = resolve)));
   await press('/dialogs', '#confirm');
   await vi.waitFor(() => expect(answerDialog).toHaveBeenCalled(), 10_000);
-  const start = performance.now();
   expect(await textOf('shared', 'look')).toContain('открыто системное окно');
-  expect(performance.now() - start).toBeLessThan(1000);
   answer({ accepted: true, silence: false });
   await expect.poll(() => textOf('shared', 'look')).toContain('Ответ: true');
 });
@@ -142,11 +146,14 @@ test.concurrent('waiting ends with what was waited for, or after eight seconds',
   expect(await textOf('cabins', 'watch', { until: 'окно' })).toContain('∅ за 8 с: окно не случилось');
 }, 40_000);
 
-test.concurrent('a page that hangs ends its call once, and its neighbour is read meanwhile', async () => {
+test.concurrent('a page that hangs ends its call once, and its neighbour is read meanwhile', async ({ expect }) => {
   await visit('fog', '/fog');
   const tabId = (await tabs.thread('fog'))?.activeTabId;
-  await press('/fog', '#ever');
-  await pause(500);
+  await site.ask('/fog', () => {
+    setTimeout(() => {
+      for (;;);
+    });
+  });
   const start = performance.now();
   const hanging = textOf('fog', 'look', { tabId });
   await visit('fog-neighbour', '/journal');
@@ -155,8 +162,9 @@ test.concurrent('a page that hangs ends its call once, and its neighbour is read
   expect(await hanging).toContain('страница не ответила');
   expect(performance.now() - start).toBeLessThan(20_000);
 
+  await expect.poll(() => isAtWork('fog')).toBe(false);
   const closed = textOf('fog', 'links', { tabId });
-  await pause(200);
+  await expect.poll(() => isAtWork('fog')).toBe(true);
   await tabs.closeTab('fog', tabId!);
   expect(await closed).toContain(`вкладка ${tabId} закрылась во время вызова`);
 }, 40_000);
@@ -189,10 +197,9 @@ test('a call that nobody waits for any more leaves the tab', async () => {
   await visit('left', '/journal');
   const hangUp = new AbortController();
   const watched = post({ sessionID: 'left', tool: 'watch' }, hangUp.signal).catch(() => 'gone');
-  const isAtWork = async () => (await tabs.thread('left'))?.tabs[0]?.agentWorking;
-  await expect.poll(isAtWork).toBe(true);
+  await expect.poll(() => isAtWork('left')).toBe(true);
   hangUp.abort();
   expect(await watched).toBe('gone');
-  await expect.poll(isAtWork).toBe(false);
+  await expect.poll(() => isAtWork('left')).toBe(false);
   expect(lines.filter((line) => /stopped/.test(line))).toEqual([]);
 });

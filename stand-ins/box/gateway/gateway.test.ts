@@ -126,18 +126,13 @@ test('a sign-in is renewed once for all calls, until the service no longer lets 
   expect(await task()).toEqual(known);
 });
 
-test('only the list of tools is slow when told so', async () => {
+test('only the list of tools fails when told so', async () => {
   const { box, call, names } = await openGateway();
-  const mend = box.fail('POST /v1/mcp#tools/list', { delayMs: 400 });
-  const took = async (work: () => Promise<unknown>) => {
-    const begun = performance.now();
-    await work();
-    return performance.now() - begun;
-  };
-  expect(await took(() => call('directory-list_absences', { date: '2026-03-05' }))).toBeLessThan(400);
-  expect(await took(names)).toBeGreaterThan(400);
+  const mend = box.fail('POST /v1/mcp#tools/list', { status: 503 });
+  expect(await call('directory-list_absences', { date: '2026-03-05' })).toHaveLength(2);
+  await expect(names()).rejects.toThrow('Error POSTing');
   mend();
-  expect(await took(names)).toBeLessThan(400);
+  expect(await names()).toContain('search_tools');
 });
 
 /** An outside service whose only tool counts its calls, anew for each session. */
