@@ -77,8 +77,8 @@ test('a number means nothing on another page than the one that it was read on', 
 
 test('what has come while a page was watched can be pressed by its number', async () => {
   await visit('watched', '/cabins');
-  // The page brings its links late. Changes count from here on, whether the next look begins before or after the button comes.
-  await textOf('watched', 'watch', { until: { text: 'Каюта 3' } });
+  // Changes count from here on, whether the next look begins before or after the button comes.
+  expect(await textOf('watched', 'watch', { until: { text: 'Каюты' } })).toContain('видимых изменений нет');
   const watched = textOf('watched', 'watch', { until: { text: 'Заплатить' } });
   await insert('/cabins', '<button onclick="this.remove()">Заплатить</button>');
   expect(await watched).toContain('+ [b1 Заплатить]');

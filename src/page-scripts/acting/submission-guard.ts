@@ -4,7 +4,10 @@ import { definePageGlobal, pageGlobal, type SubmissionGuard } from '../runtime/p
 const PERSON_MS = 1000;
 const MAX_FRAME_DEPTH = 16;
 
-/** Run before the agent acts: whatever its input sends in this page is stopped, until `letPersonAct`. */
+/**
+ * Run before the agent acts: whatever its input sends in this page is stopped, until `letPersonAct`. `whose-hand.ts`
+ * names the other nets, and what they let through.
+ */
 export function guardSubmissions(): void {
   const guard = ownGuard();
   watchWindow(window, guard, 0);

@@ -167,7 +167,7 @@ export interface WebPage {
   input(input: WebInput): void;
   /** A JPEG picture of what is seen; fails when the page hangs. */
   capture(quality: number): Promise<WebFrame>;
-  /** Settles when the guard is asked about all that it wants to judge now. */
+  /** Settles once the browser asks the guard about every kind of request that it now wants to judge. */
   guarded(): Promise<void>;
   /** Asked for once in the life of a page. */
   openTools(scripts: PageScripts): PageTools;

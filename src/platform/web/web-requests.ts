@@ -29,7 +29,7 @@ interface WebRequestsNeeds {
 }
 
 export interface RequestWatch {
-  /** Settles when the guard is asked about all that it wants to judge now. */
+  /** Settles once the browser asks the guard about every kind of request that it now wants to judge. */
   review(): Promise<unknown>;
 }
 

@@ -35,10 +35,14 @@ interface HandOrigin {
  * - `navigateForAgent` in `agent-work.ts` doesn't load a page anew that came from a form;
  * - `maySend` here holds back whatever other data a page sends: `tab-guard.ts` asks it each time.
  *
- * They let through what leaves by WebSocket or by GET, what a page sends by itself where the agent only went or read,
- * what the agent's press has set off once the person presses elsewhere or scrolls there some seconds later, and what it has
- * others send: another page of the site, a service worker whose pages have gone or that fetches in the background, and a
- * window of the person's into which a form goes without naming its page.
+ * They let through
+ * - what leaves by WebSocket or by GET;
+ * - what a page sends by itself where the agent only went or read;
+ * - what the agent's press has set off but isn't sent yet when the person presses something there, or scrolls there some
+ *   seconds later;
+ * - what the page has another page of its site send;
+ * - what it has a service worker send whose pages have gone, or that fetches in the background;
+ * - a form that goes into a window of the person's without naming its page.
  */
 export class WhoseHand {
   readonly #openedBy: BrowserTab['openedBy'];
