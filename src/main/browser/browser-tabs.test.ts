@@ -241,6 +241,14 @@ test('an address that has not answered yet outlives its process and the program'
   expect((await tabs.thread('chat'))!.tabs).toMatchObject([{ url: site('slow'), failure: 'crashed' }]);
 });
 
+test('nobody reads the name and password that a link has carried', async () => {
+  const { tabs, open, pages } = createTestBrowser();
+  await open('chat', 'a');
+  const address = 'https://guest:pass@word@b.example/office?to=c@d.example';
+  pages()[0]!.raise({ kind: 'arrived', address, withinDocument: false, method: 'GET' });
+  expect((await tabs.thread('chat'))!.tabs).toMatchObject([{ url: 'https://b.example/office?to=c@d.example' }]);
+});
+
 test('a page that hangs gives way to the one that was asked for', async () => {
   const { show, open, pages } = createTestBrowser();
   show('chat');

@@ -9,6 +9,7 @@ import { isIconAddress, isRestorableUrl, MAX_TITLE_LENGTH, type StoredTab, witho
 
 const SNAPSHOT_QUALITY = 90;
 export const BLANK = 'about:blank';
+const LOGIN = /^(https?:\/\/)[^/?#]*@/;
 
 const REFUSALS: Readonly<Record<WebRefusal, string>> = {
   closed: 'address-closed',
@@ -47,6 +48,12 @@ export interface TabHost {
 type LoadEvent = Extract<WebPageEvent, { kind: 'leaving' | 'arrived' | 'failed' | 'refused' }>;
 
 export type TabOrigin = Pick<StoredTab, 'id' | 'openedBy'> & Partial<Omit<StoredTab, 'id' | 'openedBy'>>;
+
+/**
+ * As everybody may read it, without the name and password that a link may carry. A long one is shown by its beginning.
+ * The page keeps its own.
+ */
+const readableAddress = (address: string) => cutText(address.replace(LOGIN, '$1'), MAX_TYPED_LENGTH);
 
 /** One tab of a chat: what is known of it, and its page while that is awake. */
 export class Tab {
@@ -166,9 +173,8 @@ export class Tab {
     const shownAsked = this.#shownAsked;
     return {
       id: this.id,
-      // Longer ones are shown by their beginning; the page keeps its own.
-      url: cutText(this.#url, MAX_TYPED_LENGTH),
-      ...(shownAsked !== null && { asked: cutText(shownAsked, MAX_TYPED_LENGTH) }),
+      url: readableAddress(this.#url),
+      ...(shownAsked !== null && { asked: readableAddress(shownAsked) }),
       title: this.#title,
       favicon: this.#icon,
       ...known,

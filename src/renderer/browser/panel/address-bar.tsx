@@ -52,15 +52,19 @@ export function AddressBar({ input, value, shown, connection, onChange, onSubmit
           // One sign more is refused: an address cut short leads elsewhere.
           maxLength={MAX_TYPED_LENGTH + 1}
           value={value}
-          onChange={({ target }) => {
-            typed.current = target.value;
-            onChange(target.value);
+          // `onChange` would miss an address that is written over itself, and the page's next one would take its place.
+          onInput={({ currentTarget }) => {
+            typed.current = currentTarget.value;
+            onChange(currentTarget.value);
           }}
           onFocus={({ target }) => {
             setFocused(true);
             target.select();
           }}
-          onBlur={() => setFocused(false)}
+          onBlur={() => {
+            setFocused(false);
+            if (value === shown) onRevert();
+          }}
           onKeyDown={onKeyDown}
           className={mergeClasses(
             'block w-full bg-transparent text-ellipsis outline-none placeholder:text-placeholder',

@@ -235,6 +235,27 @@ test('what is typed after an address that failed takes its place', async () => {
   await expect.element(address).toHaveValue('b.example');
 });
 
+test('an address that is written over itself is opened, though the page goes elsewhere meanwhile', async () => {
+  const { url } = browserTab('wiki');
+  const opened = thread(browserTab('wiki'));
+  await openChats({ answers: { browserThread: () => opened, browserOpen: () => success(opened) } });
+  await press('l');
+  await userEvent.keyboard('x{Escape}');
+  await expect.element(address).toHaveValue(url);
+  await userEvent.fill(address, url);
+  show('Отчёт', browserTab('wiki', { url: `${url}next`, title: 'next' }));
+  await expect.element(shownPage('next')).toBeVisible();
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => main.received('browserOpen')).toMatchObject([{ url }]);
+
+  // Whoever leaves it so has written nothing.
+  await expect.element(shownPage('wiki')).toBeVisible();
+  await userEvent.fill(address, url);
+  await userEvent.click(messageField);
+  show('Отчёт', browserTab('wiki', { url: `${url}next` }));
+  await expect.element(address).toHaveValue(`${url}next`);
+});
+
 test('the wheel scrolls the tabs that have no room', async () => {
   await openChats({
     answers: { browserThread: () => thread(...Array.from('абвгдежзиклмнопрст', (id) => browserTab(id))) },
