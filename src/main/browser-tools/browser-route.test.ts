@@ -104,7 +104,10 @@ test('the person comes first: their touch, their stop and their answers', async 
   answerDialog.mockImplementationOnce(() => new Promise((resolve) => (answer = resolve)));
   await press('/dialogs', '#confirm');
   await vi.waitFor(() => expect(answerDialog).toHaveBeenCalled(), 10_000);
+  const start = performance.now();
   expect(await textOf('shared', 'look')).toContain('открыто системное окно');
+  // Sooner than a page that says nothing is given up.
+  expect(performance.now() - start).toBeLessThan(10_000);
   answer({ accepted: true, silence: false });
   await expect.poll(() => textOf('shared', 'look')).toContain('Ответ: true');
 });

@@ -15,6 +15,7 @@ const ONE_TIME_STEM = /reset|passw|magic|verif|confirm|activat|invit|recover|uns
 const QUERY_SEPARATORS = /([&;])/;
 const FRAGMENT_SEPARATORS = /([&;#])/;
 const SCHEME_AND_AUTHORITY = /^[a-z][a-z0-9+.-]*:(?:\/\/[^/?#]*)?/i;
+const LOGIN = /\/\/.*@/s;
 
 const WEB_TOKEN = /^eyJ[\w-]+\.[\w-]*/;
 const TOKEN_TEXT = /^[\w.~+=-]+$/;
@@ -40,12 +41,16 @@ export function maskUrlSecrets(address: string): string {
   const authority = SCHEME_AND_AUTHORITY.exec(place)?.[0] ?? '';
   const path = maskPath(place.slice(authority.length), false);
   return [
-    authority.replace(/\/\/.*@/s, `//${MASK}@`),
+    authority.replace(LOGIN, `//${MASK}@`),
     path.text,
     query === null ? '' : `?${maskPairs(query, QUERY_SEPARATORS, path.oneTime)}`,
     fragment === null ? '' : `#${maskFragment(fragment, path.oneTime)}`,
   ].join('');
 }
+
+/** As the person reads it: the name and password that a link may carry are for its site alone. */
+export const withoutLogin = (address: string) =>
+  address.replace(SCHEME_AND_AUTHORITY, (authority) => authority.replace(LOGIN, '//'));
 
 /** As the model reads it. */
 export function listedUrl(address: string): string {

@@ -241,12 +241,15 @@ test('an address that has not answered yet outlives its process and the program'
   expect((await tabs.thread('chat'))!.tabs).toMatchObject([{ url: site('slow'), failure: 'crashed' }]);
 });
 
-test('nobody reads the name and password that a link has carried', async () => {
-  const { tabs, open, pages } = createTestBrowser();
-  await open('chat', 'a');
+test('a tab whose link has carried a name and password is shown, and comes back, without them', async () => {
+  const first = createTestBrowser();
+  await first.open('chat', 'a');
   const address = 'https://guest:pass@word@b.example/office?to=c@d.example';
-  pages()[0]!.raise({ kind: 'arrived', address, withinDocument: false, method: 'GET' });
-  expect((await tabs.thread('chat'))!.tabs).toMatchObject([{ url: 'https://b.example/office?to=c@d.example' }]);
+  first.pages()[0]!.raise({ kind: 'arrived', address, withinDocument: false, method: 'GET' });
+  const tabs = [{ url: 'https://b.example/office?to=c@d.example' }];
+  expect(await first.tabs.thread('chat')).toMatchObject({ tabs });
+  await first.tabs.closeAll();
+  expect(await createTestBrowser(first).tabs.thread('chat')).toMatchObject({ tabs });
 });
 
 test('a page that hangs gives way to the one that was asked for', async () => {

@@ -2,6 +2,7 @@ import type { WebInput, WebViewNews } from '../../platform/messages/web-view.ts'
 import type { WebFrame, WebPage, WebPageEvent, WebRefusal, WebView } from '../../platform/web/web-pages.ts';
 import { type BrowserTab, MAX_TYPED_LENGTH, type NavigateAction } from '../../shared/browser-thread.ts';
 import { cutText } from '../../shared/cut-text.ts';
+import { withoutLogin } from './address-secrets.ts';
 import { TabCalls } from './agent/tab-calls.ts';
 import { WhoseHand } from './agent/whose-hand.ts';
 import { TabDialogs } from './tab-dialogs.ts';
@@ -9,7 +10,6 @@ import { isIconAddress, isRestorableUrl, MAX_TITLE_LENGTH, type StoredTab, witho
 
 const SNAPSHOT_QUALITY = 90;
 export const BLANK = 'about:blank';
-const LOGIN = /^(https?:\/\/)[^/?#]*@/;
 
 const REFUSALS: Readonly<Record<WebRefusal, string>> = {
   closed: 'address-closed',
@@ -48,12 +48,6 @@ export interface TabHost {
 type LoadEvent = Extract<WebPageEvent, { kind: 'leaving' | 'arrived' | 'failed' | 'refused' }>;
 
 export type TabOrigin = Pick<StoredTab, 'id' | 'openedBy'> & Partial<Omit<StoredTab, 'id' | 'openedBy'>>;
-
-/**
- * As everybody may read it, without the name and password that a link may carry. A long one is shown by its beginning.
- * The page keeps its own.
- */
-const readableAddress = (address: string) => cutText(address.replace(LOGIN, '$1'), MAX_TYPED_LENGTH);
 
 /** One tab of a chat: what is known of it, and its page while that is awake. */
 export class Tab {
@@ -158,9 +152,10 @@ export class Tab {
     if (this.#stored === undefined) {
       const { id, openedBy, presetSite, hand } = this;
       const record = {
-        ...{ id, url: this.#url, title: this.#title, openedBy, presetSite, favicon: this.#icon ?? undefined },
+        ...{ id, url: withoutLogin(this.#url), title: this.#title, openedBy, presetSite },
+        ...{ favicon: this.#icon ?? undefined },
         ...{ steered: hand.steered || undefined, personSite: hand.personSite ?? undefined },
-        ...(this.#asked !== null && { url: this.#asked, title: '', favicon: undefined }),
+        ...(this.#asked !== null && { url: withoutLogin(this.#asked), title: '', favicon: undefined }),
       };
       this.#stored = isRestorableUrl(record.url) ? withoutSecrets(record) : null;
     }
@@ -173,8 +168,9 @@ export class Tab {
     const shownAsked = this.#shownAsked;
     return {
       id: this.id,
-      url: readableAddress(this.#url),
-      ...(shownAsked !== null && { asked: readableAddress(shownAsked) }),
+      // Longer ones are shown by their beginning; the page keeps its own.
+      url: cutText(withoutLogin(this.#url), MAX_TYPED_LENGTH),
+      ...(shownAsked !== null && { asked: cutText(withoutLogin(shownAsked), MAX_TYPED_LENGTH) }),
       title: this.#title,
       favicon: this.#icon,
       ...known,

@@ -14,13 +14,14 @@ const ICONS = {
 interface BrowserErrorPageProps {
   readonly tab: Pick<BrowserTab, 'url' | 'canGoBack' | 'schemeAdded'>;
   readonly failure: string;
+  readonly onRetry: () => void;
   readonly onOpen: (address: string) => void;
   readonly onBack: () => void;
   readonly onTrust: () => void;
 }
 
 /** In the place of a page that didn't load. */
-export function BrowserErrorPage({ tab, failure, onOpen, onBack, onTrust }: BrowserErrorPageProps) {
+export function BrowserErrorPage({ tab, failure, onRetry, onOpen, onBack, onTrust }: BrowserErrorPageProps) {
   const { kind, title, lead, host, insecure } = loadProblem(failure, tab);
   return (
     <div role="alert" className="flex h-full flex-col items-center overflow-y-auto px-6 py-10">
@@ -42,7 +43,7 @@ export function BrowserErrorPage({ tab, failure, onOpen, onBack, onTrust }: Brow
             </Button>
           )}
           {kind === 'failed' && (
-            <Button look="primary" onClick={() => onOpen(tab.url)}>
+            <Button look="primary" onClick={onRetry}>
               Повторить
             </Button>
           )}

@@ -201,7 +201,7 @@ test('what went wrong with a page is said in its place, with the way on', async 
 
   failed('ERR_NAME_NOT_RESOLVED');
   await expect.element(problem).toHaveTextContent('Сайт не найденНе удалось найти wiki.example.org. Проверьте адрес.');
-  await expect.element(problem.getByRole('button', { name: 'Повторить' })).toBeVisible();
+  await userEvent.click(problem.getByRole('button', { name: 'Повторить' }));
   const plain = problem.getByRole('button', { name: 'Открыть по http://' });
   failed('ERR_CONNECTION_REFUSED');
   await expect.element(problem).toHaveTextContent('wiki.example.org не отвечает');
@@ -217,7 +217,10 @@ test('what went wrong with a page is said in its place, with the way on', async 
   await userEvent.click(problem.getByRole('button', { name: 'Назад' }));
   await userEvent.click(problem.getByRole('button', { name: 'Всё равно открыть' }));
   const tab = { sessionID: 'Отчёт', tabId: 'wiki' };
-  expect(main.received('browserNavigate')).toEqual([{ ...tab, action: 'back' }]);
+  expect(main.received('browserNavigate')).toEqual([
+    { ...tab, action: 'reload' },
+    { ...tab, action: 'back' },
+  ]);
   expect(main.received('browserTrustCertificate')).toEqual([tab]);
 });
 

@@ -101,6 +101,8 @@ export function BrowserPanel({ maximized, onToggleMaximized, onClose, ...chat }:
               <BrowserErrorPage
                 tab={tab}
                 failure={tab.failure}
+                // The page's own address may have more to it than is shown.
+                onRetry={() => browser.navigate('reload')}
                 onOpen={(address) => void browser.open(address)}
                 onBack={() => browser.navigate('back')}
                 onTrust={browser.trust}
