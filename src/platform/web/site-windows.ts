@@ -66,7 +66,8 @@ export function createSiteWindows({ guard, pageOf, adopt }: SiteWindowsNeeds): S
         }
         opener.raise({ kind: 'link', address });
       }
-      // Closed while it is held back, it would make the opener's next click hang.
+      // Closed while it is held back, it would make the opener's next click hang. Let go, it must not get to its script.
+      target.session.send('Fetch.enable', {}).catch(() => {});
       target.session.send('Runtime.runIfWaitingForDebugger').catch(() => {});
       target.connection.browser.send('Target.closeTarget', { targetId: target.targetId }).catch(() => {});
     },

@@ -264,9 +264,9 @@ test('a window talks to its opener and closes itself, and a refused one opens no
   await vi.waitFor(() => expect(openedBy(shown).gone).toBe(true));
   guard = { ...guard, mayOpenWindow: () => false };
   const before = shown.events.filter(({ kind }) => kind === 'opened').length;
-  for (const presses of ['2', '3']) {
+  for (const presses of ['2', '3', '4', '5', '6', '7', '8']) {
     press(shown);
-    // While Chromium makes a window, it may lose what else is pressed.
+    // A refused guest that runs after all would write over it.
     await says(shown.page, presses);
   }
   guard = { ...guard, mayOpenWindow: () => true };
