@@ -130,11 +130,12 @@ test('a conversation that the person has summed up takes less of the model’s w
   const messages = card.getByRole('listitem').filter({ hasText: 'Сообщения' });
   await expect.poll(() => messages.textContent()).toMatch(/Сообщения[1-9]/);
   const before = await messages.textContent();
+  const place = () => asked('Длинно 150').evaluate((row) => row.getBoundingClientRect().top);
+  const atEnd = await place();
   await page.getByRole('log').hover();
   await page.mouse.wheel(0, -100);
-  const place = () => asked('Длинно 150').evaluate((row) => row.getBoundingClientRect().top);
-  await expect.poll(place).toBeGreaterThan(0);
-  const top = await place();
+  const top = atEnd + 100;
+  await expect.poll(place).toBe(top);
   await press('Сжать контекст');
   await card.getByText('Примерно').waitFor();
   await answerTo('Длинно 150').getByRole('button', { name: 'Контекст сжат' }).waitFor();

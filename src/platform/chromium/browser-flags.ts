@@ -18,7 +18,6 @@ export interface BrowserFlagOptions {
   readonly reachableHost?: string;
 }
 
-/** Chromium takes one list of them: that of the last flag. */
 const WITHOUT = [
   ...['Translate', 'NetworkTimeServiceQuerying', 'AutofillServerCommunication', 'OptimizationHints', 'MediaRouter'],
   // It drops what is typed while the same address is on its way, also when that is failing or hangs.
@@ -36,7 +35,6 @@ const SILENCE = [
   '--disable-breakpad',
   // Asked at each start who is signed in there, whatever the preferences say.
   '--gaia-url=https://accounts.invalid',
-  `--disable-features=${WITHOUT.join()}`,
 ];
 
 /** What neither a header nor a permission keeps from a page: ways off this machine, and windows of the browser's own. */
@@ -60,12 +58,14 @@ const OF_THE_SYSTEM: Partial<Record<NodeJS.Platform, () => readonly string[]>> =
   darwin: () => ['--use-mock-keychain'],
 };
 
-/** What every browser is started with, whatever its pages are. */
-export function commonFlags(): string[] {
+/** What every browser is started with, whatever its pages are; `without` names what else of Chromium isn't wanted. */
+export function commonFlags(without: readonly string[] = []): string[] {
   return [
     '--no-first-run',
     '--no-default-browser-check',
     ...SILENCE,
+    // Chromium takes one list of them: that of the last flag.
+    `--disable-features=${[...WITHOUT, ...without].join()}`,
     ...WALLS,
     ...(OF_THE_SYSTEM[process.platform]?.() ?? []),
     // Chromium refuses to sandbox what root runs.

@@ -10,6 +10,12 @@ export interface PersonsScreen {
   readonly userAgent: string;
 }
 
+/**
+ * After a press it has a page's timers wait for the next frame, but not the end of the picker that the press has opened
+ * unseen: the page could not tell of it any more.
+ */
+const WITHOUT = ['DeferRendererTasksAfterInput'];
+
 interface WebFlagOptions extends PersonsScreen {
   readonly languages: readonly string[];
   readonly proxyPort: number;
@@ -26,7 +32,7 @@ export function webFlags({ languages, scale, userAgent, proxyPort }: WebFlagOpti
     ...(userAgent ? [`--user-agent=${userAgent}`] : []),
     `--proxy-server=http://127.0.0.1:${proxyPort}`,
     '--proxy-bypass-list=<-loopback>',
-    ...commonFlags(),
+    ...commonFlags(WITHOUT),
   ];
 }
 
