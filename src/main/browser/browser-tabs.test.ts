@@ -246,10 +246,11 @@ test('a tab whose link has carried a name and password is shown, and comes back,
   await first.open('chat', 'a');
   const address = 'https://guest:pass@word@b.example/office?to=c@d.example';
   first.pages()[0]!.raise({ kind: 'arrived', address, withinDocument: false, method: 'GET' });
-  const tabs = [{ url: 'https://b.example/office?to=c@d.example' }];
-  expect(await first.tabs.thread('chat')).toMatchObject({ tabs });
+  first.pages()[0]!.change({ title: address });
+  const url = 'https://b.example/office?to=c@d.example';
+  expect(await first.tabs.thread('chat')).toMatchObject({ tabs: [{ url }] });
   await first.tabs.closeAll();
-  expect(await createTestBrowser(first).tabs.thread('chat')).toMatchObject({ tabs });
+  expect(await createTestBrowser(first).tabs.thread('chat')).toMatchObject({ tabs: [{ url, title: '' }] });
 });
 
 test('a page that hangs gives way to the one that was asked for', async () => {

@@ -152,12 +152,11 @@ export class Tab {
     if (this.#stored === undefined) {
       const { id, openedBy, presetSite, hand } = this;
       const record = {
-        ...{ id, url: withoutLogin(this.#url), title: this.#title, openedBy, presetSite },
-        ...{ favicon: this.#icon ?? undefined },
+        ...{ id, url: this.#url, title: this.#title, openedBy, presetSite, favicon: this.#icon ?? undefined },
         ...{ steered: hand.steered || undefined, personSite: hand.personSite ?? undefined },
-        ...(this.#asked !== null && { url: withoutLogin(this.#asked), title: '', favicon: undefined }),
+        ...(this.#asked !== null && { url: this.#asked, title: '', favicon: undefined }),
       };
-      this.#stored = isRestorableUrl(record.url) ? withoutSecrets(record) : null;
+      this.#stored = isRestorableUrl(withoutLogin(record.url)) ? withoutSecrets(record) : null;
     }
     return this.#stored;
   }
